@@ -82,6 +82,8 @@ export interface BoardEdits {
   resizeRestored?: Record<string, string>;
   resizeReturns?: Record<string, { head: ResizeReturn[]; tail: ResizeReturn[] }>;
   fixedSectionMap?: FixedSectionMap;
+  /** Other music came with cuts of its own: those without a shot get one by themselves. */
+  hasNewCuts?: boolean;
 }
 
 export const NO_BOARD_EDITS: Readonly<BoardEdits> = { order: [], excluded: [], added: [] };

@@ -140,6 +140,7 @@ const boardEdits = recordOf<BoardEdits>({
   resizeRestored: mapOf(text),
   resizeReturns: anyRecord,
   fixedSectionMap: recordOf<FixedSectionMap>({ slots: records }, ['slots']),
+  hasNewCuts: flag,
 });
 
 /** To a part that several rounds have in common. */

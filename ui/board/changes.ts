@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { BoardEdits } from '../../common/films/board-edits.ts';
 import type { DraftRound } from '../../common/films/rounds.ts';
+import { wantsFitting } from '../film/model/plan-signature.ts';
 import type { FilmStore } from '../film/saving.ts';
 import { createOncePerTask } from '../shared/once-per-task.ts';
 import { createUndoHistory } from '../shared/undo-history.ts';
@@ -40,6 +41,8 @@ export interface BoardStep {
   boardEdits: BoardEdits;
   drafts: DraftRound[];
   view: BoardView;
+  /** Songs or sections were others by then, and the cuts for them not there yet. */
+  awaitsCuts: boolean;
 }
 
 interface ChangeOptions {
@@ -60,6 +63,8 @@ export interface BoardChanges {
    * behind one that is done by hand.
    */
   note(): void;
+  /** Before the cuts that songs or sections want: what was done while they were awaited gets them. */
+  noteCuts(withCuts: (edits: BoardEdits) => BoardEdits): void;
   undo(): void;
   redo(): void;
   /** For what nobody did on the board: it holds in all steps, and cannot be taken back. */
@@ -74,8 +79,12 @@ export const createBoardChanges = (film: FilmStore): BoardChanges => {
   const isFirstInTask = createOncePerTask();
 
   const now = (): BoardStep => {
-    const { boardEdits, drafts } = film.getState();
-    return { boardEdits, drafts, view: arrangement.getState() };
+    const state = film.getState();
+    const { boardEdits, drafts } = state;
+    return {
+      ...{ boardEdits, drafts, view: arrangement.getState() },
+      awaitsCuts: wantsFitting(state),
+    };
   };
 
   const changing =
@@ -108,6 +117,11 @@ export const createBoardChanges = (film: FilmStore): BoardChanges => {
     ),
     arrange: changing(arrangement.getState, (next) => arrangement.setState(next, true)),
     note: () => history.record(now()),
+    noteCuts: (withCuts) =>
+      history.recordBelow(now(), {
+        areAbove: ({ awaitsCuts }) => awaitsCuts,
+        change: (step) => ({ ...step, boardEdits: withCuts(step.boardEdits), awaitsCuts: false }),
+      }),
     undo: () => restore(history.undo(now())),
     redo: () => restore(history.redo(now())),
     amend: (change) => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BoardEdits } from '../../common/films/board-edits.ts';
 import { openBoard, openRenders, settle } from '../../tests/support/open-board.ts';
 import { slotsOf, stockedBoard } from '../../tests/support/stocked-board.ts';
 import { beginRoundResize } from './model/round-sections.ts';
@@ -56,6 +57,11 @@ test('clips from Storage take the place of the marked shot, one after the other'
   );
 });
 
+const resized = (edits: BoardEdits, counts: number[]): BoardEdits =>
+  beginRoundResize(edits, {
+    ...{ slots: slotsOf(counts), rounds: [], fallback: slotsOf([4, 4, 4]) },
+  });
+
 test.each([
   ['once it is measured', 20],
   ['before it is measured', undefined],
@@ -63,11 +69,7 @@ test.each([
   const footage = [...files.values()].map((file) => ({ ...file, duration }));
   const { board, film } = openBoard({ review, files: footage, generateState: 'done' });
   const resize = (counts: number[]) =>
-    film.setState(({ boardEdits }) => ({
-      boardEdits: beginRoundResize(boardEdits, {
-        ...{ slots: slotsOf(counts), rounds: [], fallback: slotsOf([4, 4, 4]) },
-      }),
-    }));
+    film.setState(({ boardEdits }) => ({ boardEdits: resized(boardEdits, counts) }));
   const starts = () => board.shown.getState().entries.map(({ renderStart }) => renderStart);
   const before = starts();
   resize([4, 2, 4]);
@@ -77,4 +79,24 @@ test.each([
   film.setState({ files: [...files.values()] });
   resize([4, 4, 4]);
   expect(starts()).toEqual(before);
+});
+
+test('longer music gets shots by themselves, first those that the film never had', () => {
+  const { board, film } = openBoard({ review, files: [...files.values()], generateState: 'done' });
+  const party = () =>
+    board.shown
+      .getState()
+      .entries.flatMap(({ sectionId, rawRow }) => (sectionId === 'party' ? rawRow.start : []));
+  const cutFor = (counts: number[], hasNewCuts: boolean) =>
+    film.setState(({ boardEdits }) => ({
+      boardEdits: { ...resized(boardEdits, counts), hasNewCuts },
+    }));
+  cutFor([4, 4, 6], true);
+  expect(party()).toEqual([0, 4, 8, 12, 2, 6]);
+  expect(film.getState().boardEdits.hasNewCuts).toBeUndefined();
+  cutFor([4, 4, 4], true);
+  expect(party()).toEqual([0, 4, 8, 12]);
+  // What the user makes longer is filled as the user likes.
+  cutFor([4, 5, 4], false);
+  expect(board.shown.getState().missing.total).toBe(1);
 });

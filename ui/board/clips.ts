@@ -2,6 +2,7 @@ import type { BoardEdits } from '../../common/films/board-edits.ts';
 import type { BoardChanges } from './changes.ts';
 import { addToFilm } from './edits/add-to-film.ts';
 import { cycleReplacement } from './edits/cycle-replacement.ts';
+import { fillNewCuts } from './edits/fill-new-cuts.ts';
 import { fillStorage } from './edits/fill-storage.ts';
 import { fitResizedFilm } from './edits/fit-resized-film.ts';
 import { type Neighbour, reorderFilmShot } from './edits/reorder-shot.ts';
@@ -72,7 +73,10 @@ export const createClips = ({ changes, surroundings: board, notice }: Parts): Cl
   };
 
   const correct = (): void => {
-    const corrections = [fillStorage, dedupeBrollClips, fitResizedFilm, brollIntoReserveShelves];
+    const corrections = [
+      ...[fillStorage, dedupeBrollClips, fitResizedFilm, fillNewCuts],
+      brollIntoReserveShelves,
+    ];
     for (const correction of corrections) edit(correction(board()), { undoable: false });
   };
 

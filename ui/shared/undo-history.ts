@@ -2,6 +2,14 @@
 export interface UndoHistory<State> {
   /** Keeps the state as it was before a change; what was undone is gone then. */
   record(before: State): void;
+  /**
+   * The same for a change that is older than the last steps, as its answer came late: these get it
+   * too, and are taken back before it.
+   */
+  recordBelow(
+    before: State,
+    steps: { areAbove: (state: State) => boolean; change: (state: State) => State },
+  ): void;
   /** Null when there is nothing to take back. */
   undo(current: State): State | null;
   redo(current: State): State | null;
@@ -22,6 +30,12 @@ export const createUndoHistory = <State>(depth = 100): UndoHistory<State> => {
     record: (before) => {
       done = push(done, before);
       undone = [];
+    },
+    recordBelow: (before, { areAbove, change }) => {
+      const first = done.findLastIndex((state) => !areAbove(state)) + 1;
+      const above = done.slice(first);
+      done = [...done.slice(0, first), above[0] ?? before, ...above.map(change)].slice(-depth);
+      undone = undone.filter(areAbove).map(change);
     },
     undo: (current) => {
       const [last] = done.splice(-1);

@@ -13,9 +13,9 @@ import {
 import { rankOf } from '../model/board-rows.ts';
 import { filesByPath } from '../model/board-source.ts';
 import { filmEntries } from '../model/film-entries.ts';
+import { fitsCut } from '../model/fits-cut.ts';
 import { nextReplacementCandidate } from '../model/replacement-cycle.ts';
-import { fillsCut } from '../model/shot-timing.ts';
-import { storageClipId, storageClipToRow } from '../model/storage/clip.ts';
+import { storageClipId } from '../model/storage/clip.ts';
 import { nearestStorageClips } from '../model/storage/nearest-clips.ts';
 import { replaceBoardShot } from './replace-shot.ts';
 import { transferClips } from './transfer-clips.ts';
@@ -45,19 +45,8 @@ const candidateOf =
 const spotOf = ({ clip, row }: Piece): Pick<StorageClip, 'file' | 'start_in_file'> =>
   clip ?? { file: row?.file ?? '', start_in_file: Number(row?.start) || 0 };
 
-/** Tells the clips that last as long as the cut of a shot. */
-const fitsPlaceOf = (board: BoardSurroundings, edits: BoardEdits, name: string) => {
-  const source = { ...board, edits };
-  const { duration = 0 } = filmEntries(source).find((entry) => entry.name === name) ?? {};
-  const files = filesByPath(board.files);
-  return ({ row, clip, sectionId }: Piece): boolean => {
-    const file = files.get(clip?.file ?? '');
-    const rawRow = row ?? (clip && file && storageClipToRow(clip, { file, sectionId, rank: 0 }));
-    return (
-      !rawRow || fillsCut(source, { rawRow, duration, renderStart: Number(rawRow.start) || 0 })
-    );
-  };
-};
+const durationOf = (board: BoardSurroundings, edits: BoardEdits, name: string): number =>
+  filmEntries({ ...board, edits }).find((entry) => entry.name === name)?.duration ?? 0;
 
 /** Down the service's ranking from the shot on and round again, then what was filmed nearest. */
 const candidatesFor = (
@@ -114,7 +103,12 @@ export const cycleReplacement =
     if (!shot?.row) return edits;
     const { candidate, cycle } = nextReplacementCandidate({
       currentId: storageClipId(spotOf(shot)),
-      reserves: candidatesFor(board, pieces, shot, fitsPlaceOf(board, edits, name)),
+      reserves: candidatesFor(
+        board,
+        pieces,
+        shot,
+        fitsCut(board, edits, durationOf(board, edits, name)),
+      ),
       previous: edits.replacementCycles?.[name],
       direction,
     });

@@ -36,11 +36,12 @@ type FoundFilm = Pick<DraftRound, 'moviePath' | 'movieAvailable' | 'songPath'>;
 /** A film has another path now: all that calls it by its path follows. */
 const replaceFilm =
   (old: string, film: FoundFilm) =>
-  ({ boardEdits, drafts, view }: BoardStep): BoardStep => {
+  ({ boardEdits, drafts, view, ...step }: BoardStep): BoardStep => {
     const renamed = (path: string | null | undefined) =>
       path && path === old ? film.moviePath : path;
     const { activeRoundPath, roundWorkspaces } = boardEdits;
     return {
+      ...step,
       drafts: drafts.map((round) => (round.moviePath === old ? { ...round, ...film } : round)),
       boardEdits: {
         ...boardEdits,

@@ -84,7 +84,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   const bed = createMusicBed(film, musicState);
   const isChapter = place.chapter() !== null;
   const cutMap = createCutMap({
-    ...{ film, analysis, bed, isChapter, noteStep: () => board.note() },
+    ...{ film, analysis, bed, isChapter, noteCuts: (withCuts) => board.noteCuts(withCuts) },
     onOwnSongs: (others) =>
       addToast({
         message: 'This round brought its own songs.',

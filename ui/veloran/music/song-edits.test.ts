@@ -40,7 +40,7 @@ const openPage = (songs: Song[]) => {
     follow: () => () => {},
   };
   const bed = { build: async () => null, drop: () => {}, follow: () => () => {} };
-  const cutMap = createCutMap({ film, analysis, bed, noteStep: () => {} });
+  const cutMap = createCutMap({ film, analysis, bed, noteCuts: () => {} });
   const music = createMusic({ film, state: createMusicState(), analysis, bed, cutMap });
   const edits = createSongEdits(film, music, cutMap);
   edits.follow();

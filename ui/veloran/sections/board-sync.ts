@@ -77,15 +77,19 @@ interface Parts extends CutMapParts {
 
 /** Keeps a finished board in step with songs and sections that changed since. */
 export const createBoardSync = (parts: Parts) => {
-  const { film, analysis, bed, noteStep, askForCuts, begin, tell } = parts;
+  const { film, analysis, bed, noteCuts, askForCuts, begin, tell } = parts;
   const syncs = createSingleFlight<boolean | null>();
   const take = (contract: SongContract, sections?: Section[], songPath?: string): void => {
     const state = film.getState();
     const { review, songs } = state;
     const next = sections ?? state.sections;
     const { roundSlots, roundSongs } = state.boardEdits;
+    const withCuts = (boardEdits: BoardEdits): BoardEdits => ({
+      ...fitBoard({ ...state, boardEdits }, contract, next),
+      ...(songPath && { hasNewCuts: true }),
+    });
     // The cuts of another song come back only with it.
-    if (roundSlots && (roundSongs || !songPath)) noteStep();
+    if (roundSlots && (roundSongs || !songPath)) noteCuts(withCuts);
     film.setState({
       review: {
         ...review,
@@ -93,7 +97,7 @@ export const createBoardSync = (parts: Parts) => {
       },
       preflightContract: contract,
       sections: next,
-      boardEdits: fitBoard(state, contract, next),
+      boardEdits: withCuts(state.boardEdits),
       ...(songPath && { contractSongPath: songPath }),
       boardPlanInput: planInputSignature(songs, next),
     });

@@ -5,6 +5,7 @@ import type { Section } from '../../../common/films/sections.ts';
 import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
 import type { MusicBed, Song } from '../../../common/films/songs.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { settle } from '../../../tests/support/open-board.ts';
 import { createBoardChanges } from '../../board/changes.ts';
 import { moveBoundary } from '../../film/model/cut-joins.ts';
 import { restoreFilm } from '../../film/record.ts';
@@ -74,7 +75,7 @@ const open = (stored: StoredFlow = {}) => {
       build: async () => ({ ...film.getState().songs[0], signature: '' }) as MusicBed,
       drop: () => {},
     },
-    noteStep: changes.note,
+    noteCuts: changes.noteCuts,
   });
   return { page, film, changes, cutMap, asked: () => page.bodies(ASK) };
 };
@@ -306,6 +307,34 @@ test('other lengths of the sections are taken back on the board as one step', as
   expect(film.getState().boardEdits.order).toEqual(['a']);
   expect(await cutMap.syncSectionsToContract()).toBe(true);
   expect(endsOf(film.getState().sections)).toEqual([8, 16, SECONDS]);
+  stop();
+});
+
+test('what is done while the cuts for other songs are awaited is taken back before them', async () => {
+  const { film, changes, cutMap } = open(withBoard());
+  const cuts = cutTo(usual, 'half');
+  film.setState({ boardEdits: { roundSlots: cuts.slots, roundSongs: film.getState().songs } });
+  const stop = cutMap.follow();
+  const arrange = (...order: string[]) => changes.edit((edits) => ({ ...edits, order }));
+  const shown = () => [film.getState().songs[0]?.path, film.getState().boardEdits.order];
+  arrange('a');
+  await settle();
+  film.setState({ songs: [songAt('/b.mp3')] });
+  const cut = cutMap.syncSectionsToContract();
+  arrange('b');
+  await settle();
+  arrange('c');
+  expect(await cut).toBe(true);
+  expect(film.getState().boardEdits.hasNewCuts).toBe(true);
+
+  changes.undo();
+  expect(shown()).toEqual(['/b.mp3', ['b']]);
+  changes.undo();
+  expect(shown()).toEqual(['/b.mp3', ['a']]);
+  changes.undo();
+  expect(shown()).toEqual(['/a.mp3', ['a']]);
+  changes.redo();
+  expect(shown()).toEqual(['/b.mp3', ['a']]);
   stop();
 });
 

@@ -3,6 +3,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import type { Song } from '../../../common/films/songs.ts';
+import type { BoardChanges } from '../../board/changes.ts';
 import { sectionsForRound } from '../../board/model/round-sections.ts';
 import { buildBeatMap } from '../../film/model/beat-map.ts';
 import {
@@ -69,7 +70,7 @@ export interface CutMapParts {
   analysis: Pick<Analysis, 'analyse' | 'restart'>;
   bed: Pick<Bed, 'build' | 'drop'>;
   /** Before a board gets other cuts for its music, which can be taken back there. */
-  noteStep: () => void;
+  noteCuts: BoardChanges['noteCuts'];
   /** Another round is shown, and the film has its songs again in place of these. */
   onOwnSongs?: (others: Song[]) => void;
   /** The film is a chapter, whose sections stay where they were put. */
