@@ -15,6 +15,8 @@ import { mergeDocumentaryPlan } from '../model/merge-plan.ts';
 import { inThreeTries } from './three-tries.ts';
 
 const SHORTEST_CUT = 0.7;
+/** So many seconds before and after its words a speech's camera still looks at who speaks. */
+const AROUND_SPEECH = 300;
 const NO_BROLL: BrollSelection = { breaths: [], overlays: [] };
 
 export type FilmCut = Pick<
@@ -36,6 +38,16 @@ interface Broll {
   selectBroll: (preparation: BrollPreparation) => Promise<BrollSelection>;
 }
 
+/** Between or over the speeches, someone who speaks in them would move the lips without a word. */
+const showsSpeaker = ({ clips }: DocumentaryPlan, { file, start }: FilmCut): boolean =>
+  clips.some(
+    ({ path, ranges }) =>
+      path === file &&
+      ranges.some(
+        (range) => start > range.start - AROUND_SPEECH && start < range.end + AROUND_SPEECH,
+      ),
+  );
+
 /** What a round's documentary is built from; null for a round without one. */
 export const prepareDocumentaryGeneration = async (
   { snapshot, latestPlan, editedDocumentary, filmCuts }: Generation,
@@ -47,7 +59,7 @@ export const prepareDocumentaryGeneration = async (
   const plan = structuredClone(manual?.plan ?? latestPlan ?? snapshot);
   if (plan.clips.length === 0) throw new Error('Choose interview clips before generating.');
   const candidates = filmCuts
-    .filter(({ dur }) => dur >= SHORTEST_CUT)
+    .filter((cut) => cut.dur >= SHORTEST_CUT && !showsSpeaker(plan, cut))
     .map(
       ({ file, start, dur, speed, sectionId, rotation, color }): BrollCandidate => ({
         ...{ file, start, dur, sectionId, rotation, color },

@@ -186,20 +186,26 @@ const clip = { path: '/a.mp4', text: 'I do', start: 0, end: 4, ranges: [{ start:
 const plan: DocumentaryPlan = { types: ['Vows'], clips: [{ ...clip, id: 'a' }] };
 const cut = (dur: number, speed?: number) => ({ file: `/${dur}.mp4`, start: 0, dur, speed });
 
-test('pictures are chosen among the cuts that last long enough, and not where the board has them', async () => {
+test('pictures are chosen among the cuts that last long enough and show no speaker, and not where the board has them', async () => {
   const selection: BrollSelection = { breaths: [], overlays: [] };
   const prepared = { types: [], clips: [], candidates: [], images: [] };
   const broll = {
     prepareBroll: vi.fn(async () => prepared),
     selectBroll: vi.fn(async () => selection),
   };
-  const filmCuts = [cut(0.69), cut(0.7, 0), cut(2, 0.5)];
+  const filmCuts = [
+    ...[cut(0.69), cut(0.7, 0), cut(2, 0.5)],
+    ...[9, 900].map((start) => ({ ...cut(3), file: clip.path, start })),
+  ];
   const film = { snapshot: plan, filmCuts };
   const made = await prepareDocumentaryGeneration(film, broll);
   expect(made?.candidates?.map(({ file, speed }) => [file, speed])).toEqual([
     ['/0.7.mp4', 1],
     ['/2.mp4', 0.5],
+    // Long after the speech the same camera shows something else.
+    [clip.path, 1],
   ]);
+  expect(made?.candidates?.at(-1)?.start).toBe(900);
   expect(made?.selection).toBe(selection);
   const editedDocumentary = documentaryEditFromDraft({ duration: 4, plan });
   const edited = await prepareDocumentaryGeneration({ ...film, editedDocumentary }, broll);
