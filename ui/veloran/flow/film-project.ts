@@ -1,22 +1,23 @@
-import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
+import type { FlowState } from '../../../common/films/flow.ts';
 import type { StorageEntry } from '../../../common/projects/disk-store.ts';
-import type {
-  ProjectIndexEntry,
-  ProjectRecord,
-} from '../../../common/projects/highlights-project.ts';
+import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
-import { isChanged } from '../../board/edits/reset-board.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
 import type { MakingStore } from '../../film/making.ts';
-import { normalizeDupScan } from '../../film/model/scan-records.ts';
-import { restoreFilm } from '../../film/record.ts';
-import { storedFilm } from '../../film/saved-film.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
 import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
 import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
-import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
+import {
+  changesBoard,
+  ELSEWHERE,
+  hasNothing,
+  losesBoard,
+  planSave,
+  projectOf,
+  type Surroundings,
+} from './save-plan.ts';
 
 /** The film that is worked on, as one of its owner's projects. */
 export interface FilmProject {
@@ -49,71 +50,6 @@ export interface FilmProject {
 
 const PAUSE_MS = 1200;
 
-/** What a project's film leaves out: it belongs to the place where the film is worked on. */
-const ELSEWHERE: (keyof FlowState)[] = [
-  'chapterStorageId',
-  'sharedModeRevision',
-  'sharedMovieId',
-  'sharedOfferedPaths',
-];
-
-const projectFlow = (film: FlowState): StoredFlow => {
-  const flow = storedFilm(film);
-  for (const name of ELSEWHERE) delete flow[name];
-  return flow;
-};
-
-/** What a film gives up for a new one: until that is made, its project keeps them. */
-const BOARD = [
-  'review',
-  'cloudJobId',
-  'generateState',
-  'drafts',
-  'initialRoundPreparedJobId',
-  'boardEdits',
-  'boardAssignmentSnapshot',
-  'boardPlanInput',
-  'contractSongPath',
-] as const satisfies (keyof FlowState)[];
-
-/**
- * A project's film that its user worked on, as a project of its own: the one that was made anew takes
- * its place, and would take all its rounds with it.
- */
-const replacedProject = (
-  project: ProjectRecord,
-  projects: ProjectIndexEntry[],
-): ProjectRecord | null => {
-  const { cloudJobId, drafts, boardEdits, review } = restoreFilm(project.flow);
-  const isWorkedOn = drafts.length > 1 || isChanged({ boardEdits, review }, drafts[0]);
-  if (!cloudJobId || !isWorkedOn) return null;
-  // The film that was made anew may be called so itself, and so may one of an earlier time.
-  const isTaken = (id: string): boolean =>
-    id === project.id ||
-    projects.some((other) => other.id === id && other.cloudJobId !== cloudJobId);
-  let id = projectIdOfJob(cloudJobId);
-  while (isTaken(id)) id += '_before';
-  return { ...project, id, flow: { ...project.flow, projectId: id } };
-};
-
-/**
- * A film that was left while it was on its way was saved apart from the one before it. Finished in
- * its own project, it would stand in the list twice.
- */
-const leftCopyOf = (
-  { projectId, cloudJobId, review }: FlowState,
-  projects: ProjectIndexEntry[],
-): string | undefined => {
-  if (!review || !cloudJobId) return undefined;
-  const copy = projects.find(({ id }) => id === projectIdOfJob(cloudJobId));
-  // Somebody may have made another film of the copy since, and of one that cannot be read nothing is known.
-  const isLeftCopy = copy?.cloudJobId === cloudJobId && !copy.hasBoard && copy.id !== projectId;
-  return isLeftCopy ? copy.id : undefined;
-};
-
-/** What a project keeps beside its film. */
-type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
-
 interface Parts {
   film: FilmStore;
   making: MakingStore;
@@ -143,60 +79,16 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     poolSections: readStored(storage, sectionsKey()),
   });
 
-  const record = (
-    state: FlowState,
-    known: ProjectIndexEntry | undefined,
-    surroundings: Surroundings,
-  ): ProjectRecord => ({
-    id: state.projectId,
-    name: known?.renamed ? known.name : weddingDateText(state.weddingDate),
-    renamed: known?.renamed,
-    savedAt: Date.now(),
-    createdAt: known?.createdAt ?? Date.now(),
-    filesCount: state.files.length,
-    hasBoard: Boolean(state.review),
-    flow: projectFlow(state),
-    ...surroundings,
-  });
-
-  const hasNothing = ({ songs, files }: FlowState): boolean => songs.length + files.length === 0;
-
-  /** A film that lost its board, by a fresh start for one, must not take it from the project too. */
-  const losesBoard = ({ review }: FlowState, known: ProjectIndexEntry | undefined): boolean =>
-    known?.hasBoard === true && !review;
-
-  /** Another film of the same project is there, and its board was made of another job. */
-  const replacesFilm = (
-    { review, cloudJobId }: FlowState,
-    known: ProjectIndexEntry | undefined,
-  ): boolean => known?.hasBoard === true && review !== null && known.cloudJobId !== cloudJobId;
-
-  /** What goes on without the board, beside the board that the project has. */
-  const besideBoard = (project: ProjectRecord, now: ProjectRecord): ProjectRecord => {
-    const { savedAt, flow } = now;
-    // The film that is on its way has a project of its own once it is left.
-    if (flow.cloudJobId)
-      return { ...project, savedAt, flow: { ...project.flow, dupScan: flow.dupScan } };
-    const board = Object.fromEntries(BOARD.map((name) => [name, project.flow[name]]));
-    return { ...now, hasBoard: true, flow: { ...flow, ...board } };
-  };
-
   const saveNow = (state: FlowState): void => {
     // What the page's end still changes, as by giving up an upload, would be saved with the layout of
     // the film that was put in this one's place.
     if (isLeft || hasNothing(state)) return;
     const projects = storage.listProjects();
-    const known = projects.find(({ id }) => id === state.projectId);
-    const dupScan = normalizeDupScan(state.dupScan, state.files);
-    const isReplaced = replacesFilm(state, known);
-    const before =
-      isReplaced || losesBoard(state, known) ? storage.loadProject(state.projectId) : null;
+    const before = changesBoard(state, projects) ? storage.loadProject(state.projectId) : null;
     const surroundings = storedSurroundings();
-    const now = record({ ...state, dupScan }, known, surroundings);
-    const replaced = isReplaced && before ? replacedProject(before, projects) : null;
+    const { replaced, project, copy } = planSave(state, { projects, before, surroundings });
     if (replaced) writes.saveProjects([replaced]);
-    writes.saveProjects([before && !isReplaced ? besideBoard(before, now) : now]);
-    const copy = leftCopyOf(state, projects);
+    writes.saveProjects([project]);
     if (copy) writes.deleteProject(copy);
     savedFilm = state;
     savedSurroundings = JSON.stringify(surroundings);
@@ -235,19 +127,15 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const isSaved =
       known && state === savedFilm && JSON.stringify(surroundings) === savedSurroundings;
     if (isLeft || hasNothing(state) || isSaved) return;
-    const now = record(state, known, surroundings);
-    const isReplaced = replacesFilm(state, known);
-    const before =
-      isReplaced || losesBoard(state, known)
-        ? await writes.request({ op: 'load', id: state.projectId })
-        : null;
-    const replaced = isReplaced && before ? replacedProject(before, projects) : null;
+    const before = changesBoard(state, projects)
+      ? await writes.request({ op: 'load', id: state.projectId })
+      : null;
+    const plan = planSave(state, { projects, before, surroundings });
+    const { replaced, project, copy } = plan;
     if (replaced) await writes.request({ op: 'save', project: replaced });
     if (isLeft) return;
-    if (before && !isReplaced)
-      await writes.request({ op: 'save', project: besideBoard(before, now) });
-    else await saveFilm(now);
-    const copy = leftCopyOf(state, projects);
+    if (plan.isMixed) await writes.request({ op: 'save', project });
+    else await saveFilm(project);
     if (copy) await writes.request({ op: 'delete', id: copy });
     savedFilm = state;
     savedSurroundings = JSON.stringify(surroundings);
@@ -274,7 +162,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const known = storage.listProjects().find(({ id }) => id === state.projectId);
     if (!known?.hasBoard || known.cloudJobId === jobId) return;
     const apart = { ...state, projectId: projectIdOfJob(jobId) };
-    writes.saveProjects([record(apart, undefined, storedSurroundings())]);
+    writes.saveProjects([projectOf(apart, undefined, storedSurroundings())]);
   };
 
   const saveChanges = (): void => {
@@ -323,8 +211,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
 
     hasBoardBehind: () => {
       const state = film.getState();
-      const known = storage.listProjects().find(({ id }) => id === state.projectId);
-      return losesBoard(state, known) && making.getState().what === null;
+      return losesBoard(state, storage.listProjects()) && making.getState().what === null;
     },
 
     replace: (project) => leaveFor(() => putWorkingFilm(writes, keys, project)),

@@ -1,0 +1,152 @@
+import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
+import type {
+  ProjectIndexEntry,
+  ProjectRecord,
+} from '../../../common/projects/highlights-project.ts';
+import { isChanged } from '../../board/edits/reset-board.ts';
+import { restoreFilm } from '../../film/record.ts';
+import { storedFilm } from '../../film/saved-film.ts';
+import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
+import { weddingDateText } from '../../projects/library/wedding-date.ts';
+
+/** What has to be written so that a film is in its project, and none that was there is lost. */
+
+/** What a project's film leaves out: it belongs to the place where the film is worked on. */
+export const ELSEWHERE: (keyof FlowState)[] = [
+  'chapterStorageId',
+  'sharedModeRevision',
+  'sharedMovieId',
+  'sharedOfferedPaths',
+];
+
+const projectFlow = (film: FlowState): StoredFlow => {
+  const flow = storedFilm(film);
+  for (const name of ELSEWHERE) delete flow[name];
+  return flow;
+};
+
+/** What a film gives up for a new one: until that is made, its project keeps them. */
+const BOARD = [
+  'review',
+  'cloudJobId',
+  'generateState',
+  'drafts',
+  'initialRoundPreparedJobId',
+  'boardEdits',
+  'boardAssignmentSnapshot',
+  'boardPlanInput',
+  'contractSongPath',
+] as const satisfies (keyof FlowState)[];
+
+/**
+ * A project's film that its user worked on, as a project of its own: the one that was made anew takes
+ * its place, and would take all its rounds with it.
+ */
+const replacedProject = (
+  project: ProjectRecord,
+  projects: ProjectIndexEntry[],
+): ProjectRecord | null => {
+  const { cloudJobId, drafts, boardEdits, review } = restoreFilm(project.flow);
+  const isWorkedOn = drafts.length > 1 || isChanged({ boardEdits, review }, drafts[0]);
+  if (!cloudJobId || !isWorkedOn) return null;
+  // The film that was made anew may be called so itself, and so may one of an earlier time.
+  const isTaken = (id: string): boolean =>
+    id === project.id ||
+    projects.some((other) => other.id === id && other.cloudJobId !== cloudJobId);
+  let id = projectIdOfJob(cloudJobId);
+  while (isTaken(id)) id += '_before';
+  return { ...project, id, flow: { ...project.flow, projectId: id } };
+};
+
+/**
+ * A film that was left while it was on its way was saved apart from the one before it. Finished in
+ * its own project, it would stand in the list twice.
+ */
+const leftCopyOf = (
+  { projectId, cloudJobId, review }: FlowState,
+  projects: ProjectIndexEntry[],
+): string | undefined => {
+  if (!review || !cloudJobId) return undefined;
+  const copy = projects.find(({ id }) => id === projectIdOfJob(cloudJobId));
+  // Somebody may have made another film of the copy since, and of one that cannot be read nothing is known.
+  const isLeftCopy = copy?.cloudJobId === cloudJobId && !copy.hasBoard && copy.id !== projectId;
+  return isLeftCopy ? copy.id : undefined;
+};
+
+/** What a project keeps beside its film. */
+export type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
+
+export const projectOf = (
+  state: FlowState,
+  known: ProjectIndexEntry | undefined,
+  surroundings: Surroundings,
+): ProjectRecord => ({
+  id: state.projectId,
+  name: known?.renamed ? known.name : weddingDateText(state.weddingDate),
+  renamed: known?.renamed,
+  savedAt: Date.now(),
+  createdAt: known?.createdAt ?? Date.now(),
+  filesCount: state.files.length,
+  hasBoard: Boolean(state.review),
+  flow: projectFlow(state),
+  ...surroundings,
+});
+
+export const hasNothing = ({ songs, files }: FlowState): boolean =>
+  songs.length + files.length === 0;
+
+const ownEntry = ({ projectId }: FlowState, projects: ProjectIndexEntry[]) =>
+  projects.find(({ id }) => id === projectId);
+
+/** A film that lost its board, by a fresh start for one, must not take it from the project too. */
+export const losesBoard = (state: FlowState, projects: ProjectIndexEntry[]): boolean =>
+  ownEntry(state, projects)?.hasBoard === true && !state.review;
+
+/** Another film of the same project is there, and its board was made of another job. */
+const replacesFilm = (state: FlowState, projects: ProjectIndexEntry[]): boolean => {
+  const known = ownEntry(state, projects);
+  return known?.hasBoard === true && state.review !== null && known.cloudJobId !== state.cloudJobId;
+};
+
+/** The plan depends on the project as it is. */
+export const changesBoard = (state: FlowState, projects: ProjectIndexEntry[]): boolean =>
+  losesBoard(state, projects) || replacesFilm(state, projects);
+
+/** What goes on without the board, beside the board that the project has. */
+const besideBoard = (project: ProjectRecord, now: ProjectRecord): ProjectRecord => {
+  const { savedAt, flow } = now;
+  // The film that is on its way has a project of its own once it is left.
+  if (flow.cloudJobId)
+    return { ...project, savedAt, flow: { ...project.flow, dupScan: flow.dupScan } };
+  const board = Object.fromEntries(BOARD.map((name) => [name, project.flow[name]]));
+  return { ...now, hasBoard: true, flow: { ...flow, ...board } };
+};
+
+interface Known {
+  projects: ProjectIndexEntry[];
+  /** The film's project as it is, where it changes its board. */
+  before: ProjectRecord | null;
+  surroundings: Surroundings;
+}
+
+interface SavePlan {
+  /** To be written first: the project's film so far, as one of its own. */
+  replaced: ProjectRecord | null;
+  project: ProjectRecord;
+  /** It has the board of the film before: the film alone does not tell it. */
+  isMixed: boolean;
+  /** To be deleted once the project is written. */
+  copy: string | undefined;
+}
+
+export const planSave = (state: FlowState, { projects, before, surroundings }: Known): SavePlan => {
+  const now = projectOf(state, ownEntry(state, projects), surroundings);
+  const isReplaced = replacesFilm(state, projects);
+  const isMixed = before !== null && !isReplaced;
+  return {
+    replaced: isReplaced && before ? replacedProject(before, projects) : null,
+    project: isMixed ? besideBoard(before, now) : now,
+    isMixed,
+    copy: leftCopyOf(state, projects),
+  };
+};
