@@ -26,6 +26,11 @@ test.each<[string, ProjectIndexEntry, CloudJob[], string[]]>([
   expect(cloudRows.some(({ status }) => status === 'cancelled')).toBe(false);
 });
 
+test('a finished film is one, whether the service answers or not', () => {
+  const saved = { ...film('job_1', true), lastMovie: '/day/round-2.mp4' };
+  expect(filmsWithoutJob([saved], [], [])).toMatchObject([{ outputPath: '/day/round-2.mp4' }]);
+});
+
 test('a wedding whose film was made anew is one couple', () => {
   const film = (id: string, cloudJobId: string) => ({ id, cloudJobId }) as ProjectIndexEntry;
   const job = (jobId: string, clientProjectId: string) =>

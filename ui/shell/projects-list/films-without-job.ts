@@ -26,6 +26,7 @@ export const replacedFilms = (films: ProjectIndexEntry[], jobs: CloudJob[]): str
 const asProject = (film: ProjectIndexEntry): LegacyProject => {
   if (film.isDamaged) return { id: film.id, isDamaged: true };
   const { id, name, savedAt, createdAt, filesCount, hasBoard, cloudJobId, firstClip } = film;
+  const { lastMovie } = film;
   return {
     id,
     name,
@@ -35,6 +36,7 @@ const asProject = (film: ProjectIndexEntry): LegacyProject => {
     cloudJobId,
     flow: { files: firstClip ? [{ path: firstClip, name: '' }] : [] },
     filesCount,
+    outputPath: lastMovie,
   };
 };
 

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { renameProject } from './project-actions.ts';
 import { useSavedFilms } from './saved-films.ts';
 
@@ -25,11 +26,20 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
 
 afterEach(() => vi.unstubAllGlobals());
 
+/** A film is listed by itself then, in place of its job. */
+const renameWhileAway = async () => {
+  useProjectsAndJobs.setState({ areJobsUnheard: true });
+  await renameProject('film', 'Lake');
+  useProjectsAndJobs.setState({ areJobsUnheard: false });
+};
+
 test.each<[string, () => Promise<void>, string[]]>([
   ['a name that the disk refused', () => renameProject('movie', 'Lake'), ['Rename failed']],
   ['a film that cannot be read', () => renameProject('film', 'Lake'), []],
+  ['a film whose job cannot be renamed', renameWhileAway, [expect.stringMatching('Rename failed')]],
 ])('%s', async (_what, change, told) => {
-  openMediaPoolPage({ renameProject: async () => false });
+  const page = openMediaPoolPage({ renameProject: async () => false });
+  page.answers = () => new Response('{}', { status: 503 });
   useSavedFilms.setState({ films });
   useToastList.setState([], true);
   await change();

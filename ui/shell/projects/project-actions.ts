@@ -27,7 +27,11 @@ export const renameFilmOfJob = async (jobId: string, name: string): Promise<void
 };
 
 export const renameProject = async (id: string, name: string): Promise<void> => {
-  if (useSavedFilms.getState().films.some((film) => film.id === id)) return renameFilm(id, name);
+  const film = useSavedFilms.getState().films.find((film) => film.id === id);
+  // Listed without its job only while the service is away, which would bring the old name back.
+  if (film?.cloudJobId && useProjectsAndJobs.getState().areJobsUnheard)
+    return renameFilmOfJob(film.cloudJobId, name);
+  if (film) return renameFilm(id, name);
   useProjectsAndJobs.setState(({ projects }) => ({
     projects: projects.map((project) => (project.id === id ? { ...project, name } : project)),
   }));

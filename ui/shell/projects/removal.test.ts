@@ -40,7 +40,7 @@ beforeEach(() => {
   useToastList.setState([], true);
   page = openMediaPoolPage({ deleteProject: async (id) => page.disk.delete(id) });
   page.answers = ({ method, path }) => {
-    if (method === 'DELETE' && !isServiceThere) return new Response('{}', { status: 500 });
+    if (!isServiceThere) return new Response('{}', { status: 503 });
     if (method === 'DELETE') jobs = jobs.filter(({ jobId }) => path !== `/jobs/${jobId}`);
     return path === '/jobs' ? jobs : {};
   };

@@ -121,11 +121,13 @@ const removeGoods = async ({ projectId: id, jobs }: Goods, audit?: AuditInfo): P
   const listed = jobs.map(({ jobId }) => jobId);
   if (id === null) return deleteJobs(listed, audit);
   const isFilm = filmOf(id) !== undefined;
+  // While the service is away nobody knows its jobs, and this one would bring the project back.
+  const { cloudJobId: own } = filmOf(id) ?? projectOf(id) ?? {};
   const underway = isFilm ? closeFilm(id) : leaveRunOf(id);
   if (underway === false) return false;
   hide(id);
   // The newest, whose film the project shows, stays longest: the service may refuse.
-  const jobIds = [...new Set([...listed.toReversed(), ...(underway ? [underway] : [])])];
+  const jobIds = [...new Set([...listed.toReversed(), own ?? [], underway ?? []].flat())];
   if (!(await deleteJobs(jobIds, audit))) return false;
   return isFilm ? removeFilm(id, jobIds) : removeProject(id);
 };
