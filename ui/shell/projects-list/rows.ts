@@ -44,17 +44,24 @@ const createClaims = () => {
 const partsOf = (chapter: FullMovieChapter): MoviePart[] =>
   [montageOf(chapter), partOf(chapter.live), partOf(chapter.uncut)].filter((part) => part !== null);
 
+const jobOfPart = ({ cloudJobId, result }: MoviePart): string | null | undefined =>
+  cloudJobId || result?.jobId;
+
+/** The jobs that a full movie itself tells of. */
+export const jobsInMovie = (movie: FullMovieProject): (string | null | undefined)[] => [
+  movie.cloudJobId,
+  movie.zaze?.cloudJobId,
+  ...chaptersOf(movie).flatMap(partsOf).map(jobOfPart),
+];
+
 /** Answers the one full movie that a job belongs to. */
 const movieFinder = (movies: Map<string, FullMovieProject>) => {
   const byJob = createClaims();
   const byProject = createClaims();
   for (const [id, movie] of movies) {
-    byJob.add(movie.cloudJobId, id);
-    byJob.add(movie.zaze?.cloudJobId, id);
-    for (const part of chaptersOf(movie).flatMap(partsOf)) {
-      byJob.add(part.cloudJobId || part.result?.jobId, id);
+    for (const job of jobsInMovie(movie)) byJob.add(job, id);
+    for (const part of chaptersOf(movie).flatMap(partsOf))
       if (!part.cloudJobId) byProject.add(part.projectId, id);
-    }
   }
   return (job: CloudJob): string | undefined => {
     const parent = parentOf(job);

@@ -6,7 +6,7 @@ import { counted } from '../../shared/format.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
 import { isOver } from './films-without-job.ts';
 import { fullMovieStatusSummary } from './movie-status.ts';
-import { buildProjectRows } from './rows.ts';
+import { buildProjectRows, jobsInMovie } from './rows.ts';
 
 /** What one removal takes: a project goes whole, a job alone where its project has a row of its own. */
 
@@ -47,6 +47,13 @@ const ownersOf = ({ films, projects, jobs }: Lists) => {
 export const goodsOfProject = (id: string, lists: Lists): Goods => {
   const owners = ownersOf(lists);
   return { projectId: id, jobs: lists.jobs.filter(({ jobId }) => owners.get(jobId) === id) };
+};
+
+/** Whether a project itself tells of a job, which may not be listed. */
+export const tellsOfJob = (id: string, { films, projects }: Lists): boolean => {
+  const project = [...films, ...projects].find((project) => project.id === id);
+  const isMovie = project && 'type' in project && isFullMovie(project);
+  return isMovie ? jobsInMovie(project).some(Boolean) : Boolean(project?.cloudJobId);
 };
 
 /** Beside an earlier film, a try that came to nothing and a chapter, their project is listed itself. */

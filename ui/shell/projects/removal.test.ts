@@ -31,16 +31,17 @@ const listFilms = () =>
 
 let page: MediaPoolPage;
 let jobs: CloudJob[];
-let isServiceThere = true;
+let service: 'there' | 'refuses' | 'away';
 
 beforeEach(() => {
   films.clear();
   jobs = [];
-  isServiceThere = true;
+  service = 'there';
   useToastList.setState([], true);
   page = openMediaPoolPage({ deleteProject: async (id) => page.disk.delete(id) });
   page.answers = ({ method, path }) => {
-    if (!isServiceThere) return new Response('{}', { status: 503 });
+    if (service === 'away') return new Response('{}', { status: 503 });
+    if (service === 'refuses' && method === 'DELETE') return new Response('{}', { status: 500 });
     if (method === 'DELETE') jobs = jobs.filter(({ jobId }) => path !== `/jobs/${jobId}`);
     return path === '/jobs' ? jobs : {};
   };
@@ -195,18 +196,36 @@ test.each<[string, Partial<CloudJob>, StoredFlow]>([
   expect(left()).toEqual(['day', 'job_2']);
 });
 
-test.each([
-  ['its user thinks better of it', false, true],
-  ['the service does not answer', true, false],
-])('everything stays when %s', async (_why, isYes, isThere) => {
-  isServiceThere = isThere;
+test.each<[string, boolean, typeof service]>([
+  ['its user thinks better of it', false, 'there'],
+  ['the service refuses', true, 'refuses'],
+])('everything stays when %s', async (_why, isYes, answers) => {
+  service = answers;
   putFilm('day', { files: clips, cloudJobId: 'job_2', drafts: [{}] });
   putJob('job_1', { clientProjectId: 'day' });
   putJob('job_2', { clientProjectId: 'day' });
   await remove(project, isYes);
   expect(left()).toEqual(['day', 'job_2', 'job_1']);
+  expect(told()).toHaveLength(isYes ? 1 : 0);
   expect(told()).not.toContain('Project removed');
-  expect(told()).toHaveLength(isThere ? 0 : 1);
+});
+
+test.each<[string, () => unknown]>([
+  ['a film', () => putFilm('day', { files: clips, cloudJobId: 'job_1', drafts: [{}] })],
+  [
+    'a full movie',
+    () => {
+      const chapters = [{ id: 'opening', flow: { cloudJobId: 'job_1', files: clips } }];
+      page.disk.set('day', { type: 'zaze', name: 'The day', zaze: { chapters } });
+    },
+  ],
+])('%s stays whole while the service that keeps a part of it is away', async (_what, put) => {
+  service = 'away';
+  put();
+  putJob('job_1', { clientProjectId: 'day' });
+  expect(await remove(project)).toEqual([]);
+  expect(left()).toEqual(['day', 'job_1']);
+  expect(told()).toEqual([expect.stringMatching('can’t be deleted now')]);
 });
 
 test('a project that the disk keeps is no success', async () => {

@@ -20,6 +20,7 @@ import {
   goodsOfProject,
   isEmptyProject,
   removalQuestion,
+  tellsOfJob,
 } from '../projects-list/what-goes.ts';
 import { askUser } from '../question.tsx';
 import { forgetMovie } from '../shown-movie.ts';
@@ -121,13 +122,11 @@ const removeGoods = async ({ projectId: id, jobs }: Goods, audit?: AuditInfo): P
   const listed = jobs.map(({ jobId }) => jobId);
   if (id === null) return deleteJobs(listed, audit);
   const isFilm = filmOf(id) !== undefined;
-  // While the service is away nobody knows its jobs, and this one would bring the project back.
-  const { cloudJobId: own } = filmOf(id) ?? projectOf(id) ?? {};
   const underway = isFilm ? closeFilm(id) : leaveRunOf(id);
   if (underway === false) return false;
   hide(id);
   // The newest, whose film the project shows, stays longest: the service may refuse.
-  const jobIds = [...new Set([...listed.toReversed(), own ?? [], underway ?? []].flat())];
+  const jobIds = [...new Set([...listed.toReversed(), ...(underway ? [underway] : [])])];
   if (!(await deleteJobs(jobIds, audit))) return false;
   return isFilm ? removeFilm(id, jobIds) : removeProject(id);
 };
@@ -150,9 +149,19 @@ const ask = (message: string) =>
 /** What a row shows: a project of this computer, or a job of the service. */
 export type Doomed = { name: string } & ({ projectId: string } | { job: CloudJob });
 
+/** While the service is away nobody lists a project's jobs, which would bring it back. */
+const isOutOfReach = (doomed: Doomed): boolean =>
+  useProjectsAndJobs.getState().areJobsUnheard &&
+  ('job' in doomed || tellsOfJob(doomed.projectId, listsNow()));
+
 /** Asks first, but for a draft that is empty. */
 export const removeWedding = async (doomed: Doomed): Promise<void> => {
   await refreshFilms();
+  if (isOutOfReach(doomed)) {
+    const message = `“${doomed.name || 'Untitled'}” can’t be deleted now: the Tovix service can’t be reached.`;
+    addToast({ message, type: 'error' });
+    return;
+  }
   const goods =
     'job' in doomed
       ? goodsOfJob(doomed.job, listsNow())
