@@ -1,3 +1,4 @@
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import { baseName } from '../../ui/shared/base-name.ts';
 import { MIN_CLIP_SECONDS } from './clip-edits.ts';
@@ -34,12 +35,19 @@ export const editFromSelectedClips = (rows: SelectedClipRow[], songs: NewSong[])
   };
 };
 
-export const exportRows = ({ clips }: StudioEdit): SelectedClipRow[] =>
-  clips.map(({ file, in: begin, dur, speed, stabilize }) => ({
-    file,
-    start_in_file: begin,
-    duration: dur,
-    duration_source: dur * speed,
-    speed,
-    needs_stabilization: stabilize,
-  }));
+/**
+ * From frame to frame, as the film shows them: an editor rounds each clip by itself, and a trimmed one
+ * would move all that follow off their beat.
+ */
+export const exportRows = ({ clips }: StudioEdit): SelectedClipRow[] => {
+  let seconds = 0;
+  return clips.map(({ file, in: begin, dur, speed, stabilize }) => {
+    const from = Math.round(seconds * FILM_FPS);
+    seconds += dur;
+    const duration = Math.max(1, Math.round(seconds * FILM_FPS) - from) / FILM_FPS;
+    return {
+      ...{ file, start_in_file: begin, duration, duration_source: duration * speed, speed },
+      needs_stabilization: stabilize,
+    };
+  });
+};

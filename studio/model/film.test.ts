@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { editFromSelectedClips, exportRows } from './film-rows.ts';
 import { formatStudioSeconds, formatTimecode } from './labels.ts';
@@ -22,6 +23,15 @@ test('a film is its clip list in the order of the film, and comes back as one', 
   ]);
   const [, slow] = exportRows({ clips, audio: [], volume: 1 });
   expect(slow).toMatchObject({ file: '/b.mp4', duration: 2, duration_source: 1, speed: 0.5 });
+});
+
+test('trimmed clips go to the editors on the frames on which the film cuts', () => {
+  const third = { file: '/a.mp4', duration: 10.35 / FILM_FPS };
+  const film = editFromSelectedClips(Array<typeof third>(20).fill(third), []);
+  const frames = exportRows(film).map(({ duration = 0 }) => duration * FILM_FPS);
+  expect(frames).toEqual(frames.map(Math.round));
+  const total = frames.reduce((sum, length) => sum + length, 0);
+  expect(total).toBe(20 * 10.35);
 });
 
 test('a stored film is the same film, clips of unknown length included', () => {
