@@ -34,6 +34,29 @@ test('a song that is exported anew while its film is made is taken once that is 
   expect(film.getState().songs).toMatchObject([{ duration: 70, selectionRevision: 1 }]);
 });
 
+test('a step that brings a song back as it was read before has its new music too', async () => {
+  vi.useFakeTimers();
+  const file = { size: 2, mtimeMs: 2 };
+  const desktopBridge = {
+    statFile: async () => file,
+    probeDurations: async () => ({ durationsByPath: { '/song.wav': 70 } }),
+  };
+  vi.stubGlobal('window', {
+    desktopBridge,
+    addEventListener: () => {},
+    removeEventListener: () => {},
+  });
+  const song = { path: '/song.wav', duration: 70, trimEnd: 70, file };
+  const film = createStore<FlowState>(() => restoreFilm({ songs: [song] }));
+  const songs = createRewrittenSongs(film, (changed: Song[]) => film.setState({ songs: changed }));
+  const stop = songs.follow();
+  const [now] = film.getState().songs;
+  film.setState({ songs: [{ ...now, duration: 60, file: { size: 1, mtimeMs: 1 } } as Song] });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(film.getState().songs).toMatchObject([{ duration: 70, file }]);
+  stop();
+});
+
 test('nobody waits for ever for a drive that does not answer', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('window', { desktopBridge: { statFile: () => new Promise(() => {}) } });

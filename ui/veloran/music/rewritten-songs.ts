@@ -75,7 +75,10 @@ export const createRewrittenSongs = (
       look();
       window.addEventListener('focus', look);
       const stop = film.subscribe(({ songs }, before) => {
-        if (songs !== before.songs && songs.some(({ file }) => !file)) look();
+        // An earlier step, or an older round, brings them back as they were read then.
+        const isKnown = ({ file }: Song) =>
+          file !== undefined && before.songs.some((song) => song.file === file);
+        if (songs !== before.songs && !songs.every(isKnown)) look();
       });
       return () => {
         window.removeEventListener('focus', look);

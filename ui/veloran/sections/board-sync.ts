@@ -22,6 +22,7 @@ import {
 import { withAutoSlow } from '../../film/model/slow-song.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
 import type { CutMapParts } from './cut-map.ts';
+import { isRewritten } from './round-songs.ts';
 
 const SAME_SPAN = 0.01;
 
@@ -89,7 +90,8 @@ export const createBoardSync = (parts: Parts) => {
       ...(songPath && { hasNewCuts: true }),
     });
     // The cuts of another song come back only with it.
-    if (roundSlots && (roundSongs || !songPath)) noteCuts(withCuts);
+    const canComeBack = (roundSongs || !songPath) && !isRewritten(roundSongs, songs);
+    if (roundSlots && canComeBack) noteCuts(withCuts);
     film.setState({
       review: {
         ...review,

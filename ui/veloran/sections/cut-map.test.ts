@@ -338,6 +338,19 @@ test('what is done while the cuts for other songs are awaited is taken back befo
   stop();
 });
 
+test('the cuts for a song that was exported anew to its own file are no step to take back', async () => {
+  const { film, changes, cutMap } = open(withBoard());
+  const songs = (mtimeMs: number) => [{ ...songAt('/a.mp3'), file: { size: 1, mtimeMs } }];
+  const cuts = cutTo(usual, 'half');
+  film.setState({ boardEdits: { roundSlots: cuts.slots, roundSongs: songs(1), order: ['a'] } });
+  changes.edit((edits) => ({ ...edits, order: ['b'] }));
+  film.setState({ songs: songs(2).map((song) => ({ ...song, selectionRevision: 1 })) });
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  expect(film.getState().boardEdits.roundSongs).toMatchObject(songs(2));
+  changes.undo();
+  expect(film.getState().boardEdits.order).toEqual(['a']);
+});
+
 test('a round of an earlier version takes the songs that it was cut to with it', async () => {
   const heardAt = (bpm: number) => ({ ...cutTo(usual), music_analysis: { beats: [0, 60 / bpm] } });
   const [own, newer] = [heardAt(100), heardAt(120)];

@@ -1,8 +1,20 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
+import type { Song } from '../../../common/films/songs.ts';
 import { isPlannedMusic } from '../../film/model/plan-signature.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
+
+/** Other music was written over a song's own file: nobody can bring the old one back. */
+export const isRewritten = (before: Song[] = [], now: Song[]): boolean =>
+  deepEqual(
+    before.map(({ path }) => path),
+    now.map(({ path }) => path),
+  ) &&
+  now.some(({ file }, index) => {
+    const read = before[index]?.file;
+    return file !== undefined && read !== undefined && !deepEqual(file, read);
+  });
 
 const beatsOf = (contract: SongContract | undefined): unknown =>
   (contract?.music_analysis ?? contract?.allin1)?.beats;
