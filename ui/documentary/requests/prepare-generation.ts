@@ -72,7 +72,9 @@ export const prepareDocumentaryGeneration = async (
       const preparation = await prepareBroll({ plan, candidates, fps: FILM_FPS });
       return candidates.length > 0 ? selectBroll(preparation) : NO_BROLL;
     });
-    return { plan, candidates, selection, edit };
+    // Pictures between speeches go with music: without it they would stand in dead silence.
+    const breaths = plan.music ? selection.breaths : [];
+    return { plan, candidates, selection: { ...selection, breaths }, edit };
   } catch (error) {
     console.warn('[documentary] no pictures were chosen', error);
     return { plan, soundUnavailable: true };

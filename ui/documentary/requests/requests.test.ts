@@ -186,6 +186,20 @@ const clip = { path: '/a.mp4', text: 'I do', start: 0, end: 4, ranges: [{ start:
 const plan: DocumentaryPlan = { types: ['Vows'], clips: [{ ...clip, id: 'a' }] };
 const cut = (dur: number, speed?: number) => ({ file: `/${dur}.mp4`, start: 0, dur, speed });
 
+test('pictures stand between speeches only where music goes with them', async () => {
+  const selection = { breaths: [{ afterClip: 0, shots: [] }], overlays: [] };
+  const broll = {
+    prepareBroll: async () => ({ types: [], clips: [], candidates: [], images: [] }),
+    selectBroll: async () => selection,
+  };
+  const breathsOf = async (music: string) => {
+    const film = { snapshot: { ...plan, music }, filmCuts: [cut(2)] };
+    return (await prepareDocumentaryGeneration(film, broll))?.selection?.breaths;
+  };
+  expect(await breathsOf('/bed.mp3')).toEqual(selection.breaths);
+  expect(await breathsOf('')).toEqual([]);
+});
+
 test('pictures are chosen among the cuts that last long enough and show no speaker, and not where the board has them', async () => {
   const selection: BrollSelection = { breaths: [], overlays: [] };
   const prepared = { types: [], clips: [], candidates: [], images: [] };
@@ -206,7 +220,7 @@ test('pictures are chosen among the cuts that last long enough and show no speak
     [clip.path, 1],
   ]);
   expect(made?.candidates?.at(-1)?.start).toBe(900);
-  expect(made?.selection).toBe(selection);
+  expect(made?.selection).toEqual(selection);
   const editedDocumentary = documentaryEditFromDraft({ duration: 4, plan });
   const edited = await prepareDocumentaryGeneration({ ...film, editedDocumentary }, broll);
   expect(edited).toMatchObject({ manualSelection: selection, edit: { version: 1 } });
