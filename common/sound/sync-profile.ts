@@ -2,7 +2,7 @@ import { type Consensus, chooseConsistent, type SyncCandidate } from './consensu
 import { alignmentScore, correlate, FEWEST_VALUES, type Place } from './correlation.ts';
 import { ENVELOPE_RATE } from './envelope.ts';
 import { fitClock, offsetTolerance } from './fit-clock.ts';
-import { normalize } from './normalize.ts';
+import { normalize, risesOf, runningSums } from './normalize.ts';
 import type { SyncReference } from './sync-reference.ts';
 
 /** Where a recording lies on a reference's clock. */
@@ -44,6 +44,29 @@ const windowsOf = ({ from, to }: { from: number; to: number }): Windows => {
   return { length, starts, areSeparate: spare >= 2 * length - 1 };
 };
 
+/** Steps in which they are looked for: a second. */
+const STEP = ENVELOPE_RATE;
+
+/** The same windows, each where most is heard in its third: a prayer in silence tells no place. */
+const livelyWindows = (
+  envelope: Float64Array,
+  { length, areSeparate }: Windows,
+  { from, to }: { from: number; to: number },
+): Windows => {
+  const heard = runningSums(risesOf(envelope));
+  const third = Math.floor((to - from) / 3);
+  const starts = [0, 1, 2].map((part) => {
+    const first = from + part * third;
+    let best = first;
+    const soundFrom = (start: number) =>
+      (heard[start + length] as number) - (heard[start] as number);
+    for (let start = first; start + length <= first + third; start += STEP)
+      if (soundFrom(start) > soundFrom(best)) best = start;
+    return best;
+  });
+  return { length, starts, areSeparate };
+};
+
 /**
  * How far the best place stands out from the best elsewhere: next to nothing where both are alike by
  * chance only.
@@ -72,36 +95,44 @@ export const robustSyncProfile = (
   const lag = Math.round(globalOffset * ENVELOPE_RATE);
   const covered = { from: Math.max(0, -lag), to: Math.min(probe.length, values.length - lag) };
   const windows = windowsOf(covered);
-
-  const candidates: SyncCandidate[] = [
-    { kind: 'global', offset: globalOffset, score: alignmentScore(probe, values, globalOffset) },
-  ];
-  let confirming = 0;
-  for (const from of windows.starts) {
-    const window = probe.subarray(from, from + windows.length);
-    const start = from / ENVELOPE_RATE;
-    const local = correlate(window, reference).offset;
-    const offset = local - start;
-    const scoreAt = (at: number) => alignmentScore(window, values, at);
-    candidates.push(
-      {
-        ...{ kind: 'global_support', source_start: start, offset: globalOffset },
-        score: scoreAt(globalOffset + start),
-      },
-      { kind: 'window', source_start: start, offset, score: scoreAt(local) },
-    );
-    // The window found the place of the whole by itself.
-    if (Math.abs(offset - globalOffset) <= offsetTolerance(seconds)) confirming++;
-  }
-
   const standsOut = distinctness(place, seconds) >= STANDS_OUT;
-  // Songs of one tempo share their beats, on which two windows may agree by chance.
-  const isConfirmed = confirming >= (standsOut ? 2 : 3);
-  const isSingle = windows.starts.length < 2;
-  const consensus = chooseConsistent(candidates, isSingle ? 1 : 2);
-  const { trusted, offset, score } = consensus;
-  const isDoubtful = isSingle ? score < LOWEST_SINGLE_SCORE : windows.areSeparate && !isConfirmed;
-  if (!trusted || offset === null || isDoubtful)
+
+  const ask = ({ starts, length, areSeparate }: Windows): Consensus => {
+    const candidates: SyncCandidate[] = [
+      { kind: 'global', offset: globalOffset, score: alignmentScore(probe, values, globalOffset) },
+    ];
+    let confirming = 0;
+    for (const from of starts) {
+      const window = probe.subarray(from, from + length);
+      const start = from / ENVELOPE_RATE;
+      const local = correlate(window, reference).offset;
+      const offset = local - start;
+      const scoreAt = (at: number) => alignmentScore(window, values, at);
+      candidates.push(
+        {
+          ...{ kind: 'global_support', source_start: start, offset: globalOffset },
+          score: scoreAt(globalOffset + start),
+        },
+        { kind: 'window', source_start: start, offset, score: scoreAt(local) },
+      );
+      // The window found the place of the whole by itself.
+      if (Math.abs(offset - globalOffset) <= offsetTolerance(seconds)) confirming++;
+    }
+    // Songs of one tempo share their beats, on which two windows may agree by chance.
+    const isConfirmed = confirming >= (standsOut ? 2 : 3);
+    const isSingle = starts.length < 2;
+    const consensus = chooseConsistent(candidates, isSingle ? 1 : 2);
+    const isDoubtful = isSingle
+      ? consensus.score < LOWEST_SINGLE_SCORE
+      : areSeparate && !isConfirmed;
+    return { ...consensus, trusted: consensus.trusted && !isDoubtful };
+  };
+
+  let consensus = ask(windows);
+  if (!consensus.trusted && windows.areSeparate)
+    consensus = ask(livelyWindows(envelope, windows, covered));
+  const { trusted, offset } = consensus;
+  if (!trusted || offset === null)
     return { ...consensus, trusted: false, offset: null, drift: 0, reason: REASON };
   return {
     ...consensus,

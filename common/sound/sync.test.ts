@@ -47,6 +47,14 @@ test('a recorder that ran only while it was quiet lies under a clip with a loud 
   expect(alignRecorders(clip, [late]).offset).toBeCloseTo(-300, 1);
 });
 
+test('a clip is placed by what is heard in it, however long nobody spoke', () => {
+  const isHeard = (second: number) => second < 40 || (second > 180 && second < 200);
+  const day = HOUR.map((value, at) => (isHeard(at / ENVELOPE_RATE) ? value : 0));
+  const own = heardFar(day, { from: 0, seconds: 600, noise: 0.02, echo: 0, seed: 9 });
+  const clip = heardFar(day, { from: 3, seconds: 290, noise: 0.02 });
+  expect(alignRecorders(clip, [createReference(own)]).offset).toBeCloseTo(3, 1);
+});
+
 test('clips of another hour are not placed', () => {
   const reference = createReference(cut(0, 900));
   const other = speechLoudness(900, 8);
