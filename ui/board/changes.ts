@@ -117,11 +117,23 @@ export const createBoardChanges = (film: FilmStore): BoardChanges => {
     ),
     arrange: changing(arrangement.getState, (next) => arrangement.setState(next, true)),
     note: () => history.record(now()),
-    noteCuts: (withCuts) =>
-      history.recordBelow(now(), {
-        areAbove: ({ awaitsCuts }) => awaitsCuts,
-        change: (step) => ({ ...step, boardEdits: withCuts(step.boardEdits), awaitsCuts: false }),
-      }),
+    noteCuts: (withCuts) => {
+      const isLater = ({ awaitsCuts }: BoardStep) => awaitsCuts;
+      const fitted = (step: BoardStep): BoardStep => ({
+        ...step,
+        boardEdits: withCuts(step.boardEdits),
+        awaitsCuts: false,
+      });
+      history.revise(({ done, undone }) => {
+        const first = done.findLastIndex((step) => !isLater(step)) + 1;
+        const since = done.slice(first);
+        const before = { ...(since[0] ?? now()), awaitsCuts: false };
+        return {
+          done: [...done.slice(0, first), before, ...since.map(fitted)],
+          undone: undone.filter(isLater).map(fitted),
+        };
+      });
+    },
     undo: () => restore(history.undo(now())),
     redo: () => restore(history.redo(now())),
     amend: (change) => {

@@ -1,15 +1,15 @@
+export interface UndoSteps<State> {
+  /** The last one is taken back first. */
+  done: State[];
+  undone: State[];
+}
+
 /** Steps that can be taken back. States are values: nobody changes one that was recorded. */
 export interface UndoHistory<State> {
   /** Keeps the state as it was before a change; what was undone is gone then. */
   record(before: State): void;
-  /**
-   * The same for a change that is older than the last steps, as its answer came late: these get it
-   * too, and are taken back before it.
-   */
-  recordBelow(
-    before: State,
-    steps: { areAbove: (state: State) => boolean; change: (state: State) => State },
-  ): void;
+  /** For a change that is older than the last steps, as its answer came late. */
+  revise(change: (steps: UndoSteps<State>) => UndoSteps<State>): void;
   /** Null when there is nothing to take back. */
   undo(current: State): State | null;
   redo(current: State): State | null;
@@ -31,11 +31,9 @@ export const createUndoHistory = <State>(depth = 100): UndoHistory<State> => {
       done = push(done, before);
       undone = [];
     },
-    recordBelow: (before, { areAbove, change }) => {
-      const first = done.findLastIndex((state) => !areAbove(state)) + 1;
-      const above = done.slice(first);
-      done = [...done.slice(0, first), above[0] ?? before, ...above.map(change)].slice(-depth);
-      undone = undone.filter(areAbove).map(change);
+    revise: (change) => {
+      ({ done, undone } = change({ done, undone }));
+      done = done.slice(-depth);
     },
     undo: (current) => {
       const [last] = done.splice(-1);

@@ -302,6 +302,11 @@ test('other lengths of the sections are taken back on the board as one step', as
   cutMap.changeSections(moveBoundary(film.getState().sections, 0, 12.3));
   await cutMap.syncSectionsToContract();
   expect(endsOf(film.getState().sections)).toEqual([12, 16, SECONDS]);
+  cutMap.changeSections(moveBoundary(film.getState().sections, 0, 4));
+  await cutMap.syncSectionsToContract();
+  expect(endsOf(film.getState().sections)).toEqual([4, 16, SECONDS]);
+  changes.undo();
+  expect(endsOf(film.getState().sections)).toEqual([12, 16, SECONDS]);
   changes.undo();
   expect(endsOf(film.getState().sections)).toEqual([8, 16, SECONDS]);
   expect(film.getState().boardEdits.order).toEqual(['a']);
