@@ -9,3 +9,6 @@ export const timeOf = (time: unknown): number => {
 /** Projects are listed by it: it stays when they are saved again. */
 export const createdTime = ({ createdAt, savedAt }: LegacyProject): number =>
   timeOf(createdAt ?? savedAt);
+
+/** The time of a save that follows the one before it: the clock may have been put back since. */
+export const savedAfter = (before: unknown): number => Math.max(Date.now(), timeOf(before) + 1);

@@ -57,6 +57,21 @@ test('a renamed project keeps its name and its film’s job when it is saved aga
   stop();
 });
 
+test('a film that is noted with its project takes back nothing, also after the clock was put back', async () => {
+  const { disk } = openMediaPoolPage();
+  const stop = followMediaPool();
+  changeFilm({ mpClips: clips('a.mp4') });
+  await vi.advanceTimersByTimeAsync(2000);
+  const [id = ''] = disk.keys();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  changeFilm({ mpClips: clips('a.mp4', 'b.mp4') });
+  await vi.advanceTimersByTimeAsync(2000);
+  closeMediaPool();
+  await keepFilm(id, { outputPath: '/film.mp4' });
+  stop();
+  expect(disk.get(id)).toMatchObject({ mpClips: clips('a.mp4', 'b.mp4') });
+});
+
 test('a change is on the disk when the page is left right after it', () => {
   const saveProjectSync = vi.fn(() => true);
   openMediaPoolPage({ saveProjectSync });

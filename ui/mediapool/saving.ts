@@ -1,5 +1,6 @@
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
+import { savedAfter } from '../../common/projects/times.ts';
 import { desktopBridge } from '../bridge.ts';
 import {
   listProject,
@@ -46,7 +47,7 @@ const recordOf = (project: MediaPool, id: string): LegacyProject => {
     ...stored,
     name: stored.name || projectNameFromClips(film.mpClips),
     createdAt: stored.createdAt ?? Date.now(),
-    savedAt: Date.now(),
+    savedAt: savedAfter(stored.savedAt),
     // The disk keeps the last film as well.
     outputPath: outputPath || stored.outputPath,
     cloudJobId: project.cloudJobId ?? stored.cloudJobId,
@@ -129,5 +130,5 @@ export const keepFilm = async (
   if (isOpen && made) changeFilm({ madeFilms });
   if (!stored) return;
   const { id: _, ...record } = stored;
-  await write(id, { ...record, ...film, madeFilms, savedAt: Date.now() });
+  await write(id, { ...record, ...film, madeFilms, savedAt: savedAfter(record.savedAt) });
 };

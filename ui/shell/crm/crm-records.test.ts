@@ -26,11 +26,18 @@ test('notes that the browser did not write down before it was killed are there a
   const written = new Map(kept);
   await noteSteadily(book, [2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20]);
 
-  for (const [key, value] of written) kept.set(key, value);
+  const kill = () => {
+    vi.clearAllTimers();
+    for (const [key, value] of written) kept.set(key, value);
+  };
+  kill();
   const found = openCrmBook(places);
   // The last two seconds may be missing.
   expect(Number(found.records.getState().p?.note)).toBeGreaterThanOrEqual(12);
 
+  // The clock was an hour fast.
+  vi.setSystemTime(Date.now() - 3_600_000);
   await noteSteadily(found, [21]);
+  kill();
   expect(openCrmBook(places).records.getState()).toEqual({ p: { note: '21' } });
 });

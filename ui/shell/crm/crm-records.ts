@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { savedAfter } from '../../../common/projects/times.ts';
 import { isRecord } from '../../../common/record.ts';
 import { number, type Shape, text } from '../../../common/shape.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
@@ -44,17 +45,16 @@ export interface CrmPlaces {
   disk: Pick<ProjectStorage, 'getItem' | 'writeItem'>;
 }
 
-const newestRecords = ({ page, disk }: CrmPlaces): unknown => {
+const readNewest = ({ page, disk }: CrmPlaces): Copy => {
   const stored = page && readStored<unknown>(page, KEY);
   const savedAt = (page && readStored<number>(page, SAVED_AT_KEY)) ?? 0;
   const copy = readStored<Copy>(disk, COPY_KEY);
-  return copy && copy.savedAt > savedAt ? copy.records : stored;
-};
-
-const readCrmRecords = (places: CrmPlaces): CrmRecords => {
-  const stored = newestRecords(places);
-  const records = Object.entries(isRecord(stored) ? stored : {});
-  return Object.fromEntries(records.map(([key, record]) => [key, readable(record)]));
+  const newest = copy && copy.savedAt > savedAt ? copy : { records: stored, savedAt };
+  const records = Object.entries(isRecord(newest.records) ? newest.records : {});
+  return {
+    records: Object.fromEntries(records.map(([key, record]) => [key, readable(record)])),
+    savedAt: newest.savedAt,
+  };
 };
 
 export interface CrmBook {
@@ -66,8 +66,9 @@ export interface CrmBook {
 /** The couples' records as one showing of the view reads and changes them. */
 export const openCrmBook = (places: CrmPlaces): CrmBook => {
   const { page, disk } = places;
-  const records = createStore<CrmRecords>(() => readCrmRecords(places));
-  let savedAt = 0;
+  const newest = readNewest(places);
+  const records = createStore<CrmRecords>(() => newest.records);
+  let { savedAt } = newest;
   const copies = createSaveTimer(() => {
     copies.noteWrite();
     const copy: Copy = { records: records.getState(), savedAt };
@@ -76,7 +77,7 @@ export const openCrmBook = (places: CrmPlaces): CrmBook => {
   });
 
   const save = (): void => {
-    savedAt = Date.now();
+    savedAt = savedAfter(savedAt);
     copies.change();
     try {
       page?.setItem(KEY, JSON.stringify(records.getState()));
