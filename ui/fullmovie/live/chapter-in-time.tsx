@@ -26,6 +26,19 @@ const Wave = ({ file, from, to, length }: LanePiece) => {
   );
 };
 
+/** Over a whole chapter, beside each other without being cut to slices. */
+const STILLS = 8;
+
+/** A long recording in pictures from all of it. */
+const Stills = ({ piece, duration }: { piece: LanePiece; duration: number }) => {
+  const { file, start, end, from, to } = piece;
+  const count = Math.max(1, Math.round((STILLS * (end - start)) / duration));
+  return Array.from({ length: count }, (_, index) => {
+    const at = index === 0 ? undefined : from + ((to - from) * index) / count;
+    return <PosterTile key={at ?? 0} path={file} clipId={file} at={at} lazy />;
+  });
+};
+
 interface LaneProps {
   label: string;
   kind: 'files' | 'camera' | 'recorder';
@@ -68,7 +81,7 @@ export const ChapterInTime = ({ result }: { result: LiveChapterResult }) => {
         ))}
       </div>
       <Lane label="Files" kind="files" pieces={files} duration={duration}>
-        {({ file }) => <PosterTile path={file} clipId={file} lazy />}
+        {(piece) => <Stills piece={piece} duration={duration} />}
       </Lane>
       <Lane label="Camera" kind="camera" pieces={camera} duration={duration}>
         {(piece) => <Wave {...piece} />}

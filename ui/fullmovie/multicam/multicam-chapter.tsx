@@ -54,7 +54,11 @@ export const MulticamChapter = ({ chapter, visible }: PanelProps) => {
   const { id, engine, name } = chapter;
   const copy =
     engine === 'multicam'
-      ? { ...CEREMONY_TEXTS, ready: `${name} is ready` }
+      ? {
+          ...CEREMONY_TEXTS,
+          ready: `${name} is ready`,
+          reset: `New ${name?.toLowerCase() || 'chapter'}`,
+        }
       : chapterStatusTexts(chapter);
   const isParty = id === 'party' || engine !== 'multicam';
   return (
