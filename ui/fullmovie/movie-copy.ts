@@ -20,16 +20,18 @@ interface Parts {
   projectId: string;
   key: string;
   writes: Pick<StorageWrites, 'request' | 'setItem'>;
+  /** Of the next save: of copy and project the later one counts. */
+  nextTime: () => number;
 }
 
-export const createMovieCopy = ({ projectId: id, key, writes }: Parts): MovieCopy => {
+export const createMovieCopy = ({ projectId: id, key, writes, nextTime }: Parts): MovieCopy => {
   let told: FullMovieState = {};
   let isWhole = true;
   const startOver = (): void => {
     told = {};
     isWhole = true;
   };
-  const facts = () => ({ id, type: 'zaze', savedAt: Date.now() });
+  const facts = () => ({ id, type: 'zaze', savedAt: nextTime() });
 
   const tell = async (zaze: FullMovieState, hasMore = false): Promise<void> => {
     const members = {

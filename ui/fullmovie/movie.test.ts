@@ -4,6 +4,7 @@ import type { FootageFile } from '../../common/films/footage.ts';
 import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
 import { useToastList } from '../kit/toasts.tsx';
+import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { noteMoved } from '../projects/library/moved-footage.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import { pause } from '../shared/pause.ts';
@@ -72,16 +73,20 @@ test('a page that is left keeps the last change of a chapter that was opened aft
   const left: string[] = [];
   const writes = { setItem: (_key: string, movie: string) => left.push(movie) };
   const own = { writesOf: () => writes } as unknown as ProjectStorage;
+  // The clock was an hour fast when it was saved.
+  const savedAt = Date.now() + 3_600_000;
+  useProjectsAndJobs.setState({ projects: [{ id: 'movie', savedAt }] });
   const movie = createMovie({
-    ...{ projectId: null, initial: null, storage: own },
+    ...{ projectId: 'movie', initial: null, storage: own },
     getUserId: () => 'usr_1',
   });
   const close = movie.open();
   const { onChange, onLastCopy } = movie.reportsOf('closing');
   onLastCopy(() => onChange(footage('/outro.mp4')));
   page.dispatchEvent(new Event('beforeunload'));
-  expect(left.join()).toContain('/outro.mp4');
   close();
+  expect(left.join()).toContain('/outro.mp4');
+  expect(JSON.parse(left[0] ?? '').savedAt).toBeGreaterThan(savedAt);
 });
 
 test('a movie is saved once something was put into it, and again until it is', async () => {

@@ -5,6 +5,7 @@ import type {
   FullMovieState,
 } from '../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+import { savedAfter } from '../../common/projects/times.ts';
 import { desktopBridge } from '../bridge.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../projects/library/wedding-date.ts';
@@ -35,9 +36,12 @@ interface Parts {
   tellLast: () => void;
 }
 
+const listed = (projectId: string): LegacyProject | undefined =>
+  useProjectsAndJobs.getState().projects.find(({ id }) => id === projectId);
+
 /** The name that the user gave the project in the list; null while it has the movie's own. */
 const givenName = (projectId: string): string | null => {
-  const { name } = useProjectsAndJobs.getState().projects.find(({ id }) => id === projectId) ?? {};
+  const { name } = listed(projectId) ?? {};
   return name && !/^([\d.]+ — )?Full movie$/.test(name) ? name : null;
 };
 
@@ -73,8 +77,14 @@ export const createMovieSaving = (parts: Parts) => {
   const { projectId, record, storage, getUserId, onSaved, tellLast } = parts;
   const runs = createRuns();
   const owner = getUserId();
+  let lastTime: unknown = listed(projectId)?.savedAt;
+  const nextTime = (): number => {
+    const time = savedAfter(lastTime);
+    lastTime = time;
+    return time;
+  };
   const copy = createMovieCopy({
-    projectId,
+    ...{ projectId, nextTime },
     key: `tovix.veloran.fullMovie.${projectId}.${owner}`,
     writes: storage.writesOf(owner),
   });
@@ -109,7 +119,7 @@ export const createMovieSaving = (parts: Parts) => {
         type: 'zaze',
         name: givenName(projectId) ?? datedProjectName(date, 'Full movie'),
         weddingDate: date,
-        savedAt: Date.now(),
+        savedAt: nextTime(),
         status: zaze.runState?.status,
         ...extra,
         zaze: {},
