@@ -12,9 +12,19 @@ export const inputsOf = (cut: Ceremony): CutInputs => ({
   ambienceCam: cut.ambienceCam,
 });
 
+/** All files are placed by their sound: a click that is taken back leaves them in another order. */
+const inAnyOrder = (inputs: CutInputs): CutInputs => ({
+  ...inputs,
+  cameras: inputs.cameras.map((camera) => ({ ...camera, files: camera.files.toSorted() })),
+  recorderFiles: inputs.recorderFiles.toSorted(),
+});
+
 /** The last good cut is of other files, or of another sound, than the setup has now. */
-export const isSetupChanged = (cut: Ceremony): boolean =>
-  cut.result !== null && !deepEqual(cut.result.madeFrom, inputsOf(cut));
+export const isSetupChanged = (cut: Ceremony): boolean => {
+  if (!cut.result) return false;
+  const { madeFrom } = cut.result;
+  return !madeFrom || !deepEqual(inAnyOrder(madeFrom), inAnyOrder(inputsOf(cut)));
+};
 
 /** Of a cut of an older version only its files are known: the rest is taken to be the setup's. */
 export const withInputs = (cut: Ceremony): ChapterResult | null => {

@@ -533,6 +533,24 @@ test('the cut of before is there again, and can be made anew, when its successor
   expect(cut()).toMatchObject({ phase: 'done', result: film, cloudJobId: 'job_0' });
 });
 
+test('a clip that is taken out of a camera and put back leaves the finished cut as good as it was', () => {
+  const cameras = [camera('a', '/1/B.MP4', '/1/A.MP4'), camera('b', '/2/A.MP4')];
+  const film = { cloud: true, jobId: 'job_1', video: 'film' };
+  const { multicam } = openMulticam(LONG, { ...READY, cameras, cloudJobId: 'job_1', result: film });
+  const { making, setup } = multicam;
+  const put = (...tags: (string | null)[]) => {
+    const footage = ['A.MP4', 'B.MP4'].map((name, at) => ({
+      ...{ path: `/1/${name}`, name, tag: tags[at] ?? null },
+    }));
+    setup.setFootage(0, footage, new Map());
+  };
+  making.showFiles();
+  put('ceremony');
+  expect(making.isOutdated()).toBe(true);
+  put('ceremony', 'ceremony');
+  expect(making.isOutdated()).toBe(false);
+});
+
 test('a film that is cancelled before its cut list is there is not made', async () => {
   const film = { cloud: true, jobId: 'job_1', video: 'film' };
   const zazeRenderHd = vi.fn();
