@@ -14,28 +14,44 @@ import { fitsCut } from '../model/fits-cut.ts';
 import { movePieces } from '../model/move-pieces.ts';
 import { bySource } from '../model/storage/source-order.ts';
 
-/** How often the film shows each file; one that was proposed for it, and taken out, counts too. */
-const countUses = (board: BoardSurroundings, edits: BoardEdits): Map<string, number> => {
-  const shown = (readPieces(board, edits).get(FILM) ?? []).map(({ clip }) => clip?.file);
+/** So many clips that were filmed one after the other often show the same. */
+const SAME_SCENE = 3;
+
+interface Footage {
+  /** Of each file, by its path: as it was filmed. */
+  places: Map<string | undefined, number>;
+  /** The places of what the film shows, and of what was proposed for it and taken out. */
+  shown: number[];
+}
+
+const readFootage = (board: BoardSurroundings, edits: BoardEdits): Footage => {
+  const places = new Map([...board.files.values()].map(({ path }, place) => [path, place]));
+  const film = (readPieces(board, edits).get(FILM) ?? []).map(({ clip }) => clip?.file);
   const proposed = proposalRows(board.review).map((row) => fileOfRow(board.files, row)?.path);
-  const uses = new Map<string, number>();
-  for (const path of [...shown, ...proposed]) if (path) uses.set(path, (uses.get(path) ?? 0) + 1);
-  return uses;
+  const shown = [...film, ...proposed].flatMap((path) => places.get(path ?? '') ?? []);
+  return { places, shown };
 };
 
-/** What the film shows least of comes first, and of that the best. */
-const chooseClips = (stored: Piece[], count: number, uses: Map<string, number>): Piece[] => {
-  const left = new Set(stored);
-  const usesOf = ({ clip }: Piece) => uses.get(clip?.file ?? '') ?? 0;
-  const scoreOf = ({ clip }: Piece) => clip?.score ?? 0;
-  return Array.from({ length: Math.min(count, stored.length) }, () => {
-    const next = [...left].reduce((best, other) =>
-      (usesOf(other) - usesOf(best) || scoreOf(best) - scoreOf(other)) < 0 ? other : best,
-    );
-    left.delete(next);
-    uses.set(next.clip?.file ?? '', usesOf(next) + 1);
-    return next;
-  });
+/** What is least like the rest of the film comes first, and of that the best. */
+const chooseClips = (stored: Piece[], count: number, { places, shown }: Footage): Piece[] => {
+  let left = stored.map((piece) => ({
+    piece,
+    place: places.get(piece.clip?.file) ?? -1,
+    score: piece.clip?.score ?? 0,
+  }));
+  const chosen: Piece[] = [];
+  while (left.length > 0 && chosen.length < count) {
+    const likeOf = (place: number) =>
+      shown.filter((other) => Math.abs(other - place) <= SAME_SCENE).length;
+    const [next] = left
+      .map((clip) => ({ ...clip, like: likeOf(clip.place) }))
+      .toSorted((one, other) => one.like - other.like || other.score - one.score);
+    if (!next) break;
+    chosen.push(next.piece);
+    shown.push(next.place);
+    left = left.filter(({ piece }) => piece !== next.piece);
+  }
+  return chosen;
 };
 
 /** Longer music has more cuts than the film has shots: the section's clips in Storage fill them. */
@@ -45,7 +61,7 @@ export const fillNewCuts =
     const { hasNewCuts, ...filled } = edits;
     if (!hasNewCuts) return edits;
     const { slots, missing } = countFilm(board, edits);
-    const uses = countUses(board, edits);
+    const footage = readFootage(board, edits);
     const compare = bySource(board.files);
     return missing.sections.reduce((latest: BoardEdits, { sectionId, count }) => {
       const cuts = slots.get(sectionId)?.slice(-count) ?? [];
@@ -54,7 +70,7 @@ export const fillNewCuts =
       const stored = (pieces.get(STORAGE) ?? []).filter(
         (piece) => piece.sectionId === sectionId && fits(piece),
       );
-      const chosen = chooseClips(stored, count, uses).toSorted((one, other) =>
+      const chosen = chooseClips(stored, count, footage).toSorted((one, other) =>
         one.clip && other.clip ? compare(one.clip, other.clip) : 0,
       );
       const moved = movePieces(board, latest, pieces, {
