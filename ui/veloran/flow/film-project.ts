@@ -162,7 +162,8 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const known = storage.listProjects().find(({ id }) => id === state.projectId);
     if (!known?.hasBoard || known.cloudJobId === jobId) return;
     const apart = { ...state, projectId: projectIdOfJob(jobId) };
-    writes.saveProjects([projectOf(apart, undefined, storedSurroundings())]);
+    const called = { ...known, createdAt: undefined };
+    writes.saveProjects([projectOf(apart, called, storedSurroundings())]);
   };
 
   const saveChanges = (): void => {

@@ -253,17 +253,18 @@ test('a film that cannot make room for another one goes on', async () => {
   expect(storage.loadProject('proj_a')?.flow.weddingDate).toBe('2026-06-20');
 });
 
-test('a new film that is left before it is made takes nothing from the one before it', () => {
+test('a new film that is left before it is made takes only the name of the one before it', async () => {
   saveProject('proj_a', { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board });
+  await storage.request({ op: 'rename', id: 'proj_a', name: 'Noa & Dan' });
   const files = [clip('/new.mp4')];
   const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222' };
   storage.setItem(FLOW, JSON.stringify(made));
   open();
   leavePage();
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_11111111' });
-  expect(storage.loadProject('proj_22222222')?.flow).toMatchObject({
-    ...made,
-    projectId: 'proj_22222222',
+  expect(storage.loadProject('proj_22222222')).toMatchObject({
+    name: 'Noa & Dan',
+    flow: { ...made, projectId: 'proj_22222222' },
   });
 });
 
