@@ -17,6 +17,8 @@ const NOT_EXPORTED = 'The export did not finish. Check the chosen folder and try
 
 /** Ends the export that was begun last. */
 let latest = new AbortController();
+/** By the movies that are exported. */
+const running = new Map<string | undefined, AbortController>();
 
 /** A killed export leaves half a film in its user's own folder: the next start takes it away. */
 const keepTrack = (note: string) => {
@@ -87,14 +89,14 @@ export const wholeFilmExportChannels: Feature = (app) => {
 
   const write = async (
     page: Page,
-    { films }: FullMovieExportRequest,
+    { films, projectId }: FullMovieExportRequest,
     { target, cancel }: { target: string; cancel: AbortController },
   ): Promise<void> => {
     let told = 0;
     const tell = (pct: number) => {
       if (pct <= told) return;
       told = pct;
-      push(page, 'full-movie-export-progress', { pct });
+      push(page, 'full-movie-export-progress', { pct, projectId });
     };
     try {
       await killed.begin(target);
@@ -114,6 +116,7 @@ export const wholeFilmExportChannels: Feature = (app) => {
       if (refusal) return { ok: false, error: refusal };
       const cancel = new AbortController();
       latest = cancel;
+      running.set(request.projectId, cancel);
       try {
         const target = await placeOf(request);
         if (!target) return { ok: true, canceled: true };
@@ -128,10 +131,12 @@ export const wholeFilmExportChannels: Feature = (app) => {
         if (cancel.signal.aborted) return { ok: false, error: 'Export cancelled' };
         console.error('[full-movie] the export failed:', errorMessage(error));
         return { ok: false, error: failureText(error, NOT_EXPORTED) };
+      } finally {
+        if (running.get(request.projectId) === cancel) running.delete(request.projectId);
       }
     },
-    'full-movie-export-cancel': () => {
-      latest.abort();
+    'full-movie-export-cancel': (_event, projectId) => {
+      (projectId === undefined ? latest : running.get(projectId))?.abort();
       return { ok: true };
     },
   };

@@ -150,15 +150,18 @@ test('a recording of the ceremony is not replaced by the film, although only its
   expect(readFileSync(target, 'utf8')).toBe('the ceremony');
 });
 
-test('a cancelled export leaves nothing behind', async () => {
+test('a cancelled export leaves nothing behind, and one of another movie goes on', async () => {
   rmSync(target, { force: true });
   const before = readdirSync(folder);
   page.pushed.length = 0;
   const films = Array.from({ length: 6 }, () => filmsWith([{ sourceStart: 0, duration: 4.05 }]));
-  const reply = call('full-movie-export', { sources: [], films: films.flat() });
+  const reply = call('full-movie-export', { projectId: 'own', sources: [], films: films.flat() });
   await expect.poll(() => page.pushed.length).toBeGreaterThan(0);
-  await call('full-movie-export-cancel');
+  const other = call('full-movie-export', { projectId: 'other', sources: [], films: filmsWith() });
+  await call('full-movie-export-cancel', 'own');
   expect(await reply).toEqual({ ok: false, error: 'Export cancelled' });
+  expect(await other).toMatchObject({ ok: true });
+  rmSync(target);
   expect(readdirSync(folder)).toEqual(before);
 });
 

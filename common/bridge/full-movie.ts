@@ -224,7 +224,8 @@ export const fullMovieChannels = {
   /** Of a ceremony or of a whole film. */
   'full-movie-timeline-cancel': request<(key: string) => void>(),
   'full-movie-export': request<(input: FullMovieExportRequest) => FilmCopyResult>(),
-  'full-movie-export-cancel': request<() => { ok: true }>(),
+  /** Movies may be exported beside each other; without its id the last one is meant. */
+  'full-movie-export-cancel': request<(projectId?: string) => { ok: true }>(),
 };
 
 export const fullMovieEvents = {
@@ -233,5 +234,5 @@ export const fullMovieEvents = {
   'full-movie-timeline-progress': progress<TimelineProgress>(),
   'zaze-hd-progress': pushed<ZazeHdProgress>(),
   /** 0 to 100. */
-  'full-movie-export-progress': pushed<{ pct: number }>(),
+  'full-movie-export-progress': pushed<{ pct: number; projectId?: string }>(),
 };

@@ -216,7 +216,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       void end().catch(() => {});
       state.setState({ phase: 'idle', pct: 0 });
       screen.setState({ message: 'Export cancelled' });
-      void desktopBridge()?.fullMovieExportCancel();
+      void desktopBridge()?.fullMovieExportCancel(movie.projectId);
     },
     cancelTimeline: () => {
       timelines.drop();
@@ -250,8 +250,8 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     },
     follow: (isSeen = () => true) => {
       own.isSeen = isSeen;
-      const hear = desktopBridge()?.onFullMovieExportProgress(({ pct }) => {
-        if (state.getState().phase === 'run')
+      const hear = desktopBridge()?.onFullMovieExportProgress(({ pct, projectId }) => {
+        if (projectId === movie.projectId && state.getState().phase === 'run')
           tell(100 * (1 - own.joining) + own.joining * (Number(pct) || 0));
       });
       const forget = () => {
