@@ -96,6 +96,10 @@ test.each([
   ['שלום', 'Sorry'],
   ['שגיאה: חופה מחייבת קובץ מקליט', ''],
   ['The disk is full', 'The disk is full'],
+  ...['Cannot read original media: חופה.mp4', '“חתונה של דנה ועומר” is in use'].map((own) => [
+    own,
+    own,
+  ]),
 ])('users read "%s" as "%s"', (text, shown) => {
   expect(sanitizeErrorMessage(text, 'Sorry')).toBe(shown);
 });

@@ -1,5 +1,14 @@
 const NOT_FOR_USERS =
-  /traceback|api[_ -]?key|contact[_ -]?sheets?|model[_ -]?id|provider|internal error|stack trace|uncaught exception|[\u0590-\u05ff]/i;
+  /traceback|api[_ -]?key|contact[_ -]?sheets?|model[_ -]?id|provider|internal error|stack trace|uncaught exception/i;
+
+/** Names that a message quotes are its user's own. */
+const QUOTED = /“[^”]*”/g;
+
+const count = (text: string, letters: RegExp): number => text.match(letters)?.length ?? 0;
+
+/** Not one that only names a file or a chapter so: its user would not hear which one it is. */
+const isInHebrew = (text: string): boolean =>
+  count(text, /[\u0590-\u05ff]/g) > count(text, /[a-z]/gi);
 
 /** What a browser and FFmpeg say of themselves, in the words of somebody who can do something about it. */
 const PLAIN: [raw: RegExp, plain: string][] = [
@@ -18,5 +27,6 @@ export const sanitizeErrorMessage = <T>(
   if (typeof text !== 'string') return text;
   if (text.includes('חופה מחייבת קובץ מקליט')) return '';
   const plain = PLAIN.find(([raw]) => raw.test(text))?.[1];
-  return plain ?? (NOT_FOR_USERS.test(text) ? fallback : text);
+  const own = text.replace(QUOTED, '');
+  return plain ?? (NOT_FOR_USERS.test(own) || isInHebrew(own) ? fallback : text);
 };
