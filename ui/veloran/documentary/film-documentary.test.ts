@@ -118,6 +118,14 @@ test('a film waits for its script, is made with it, and again once that is anoth
   expect(again.documentary.hasChanged()).toBe(false);
   again.write(scriptOf('Dear all'));
   expect(again.documentary.hasChanged()).toBe(true);
+
+  // All of it was taken out of the script.
+  again.write({ ...scriptOf(''), clips: [] });
+  again.documentary.sound.noteScript('empty', vi.fn());
+  expect(again.documentary.hasChanged()).toBe(true);
+  await expect(again.documentary.prepare()).resolves.toBeNull();
+  again.film.setState({ boardDocumentarySignature: again.documentary.signature() });
+  expect(again.documentary.hasChanged()).toBe(false);
 });
 
 test('a film whose speech could not be proposed says so, and has what was written before', async () => {

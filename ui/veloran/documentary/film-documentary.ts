@@ -119,8 +119,8 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       const { waiting, without } = sound.outlook.getState();
       const plan = ownPlan(script.state.getState());
       if (isWanted() && !plan) return waiting;
-      // Another film would have no other speech.
-      if (without) return false;
+      // Another film would have none, though its user wants some: a script that is empty is as it was wanted.
+      if (without && without !== 'script') return false;
       return signatureOf(plan, isWanted()) !== film.getState().boardDocumentarySignature;
     },
 
