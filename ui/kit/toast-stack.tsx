@@ -7,11 +7,10 @@ import { dismissToast, type Toast, useToastList } from './toasts.tsx';
 const icons = { info: Info, success: CircleCheck, error: CircleX };
 const headings = { info: 'Info', success: 'Saved', error: 'Error' };
 
-/** "HD render: not available yet" has its own heading. */
+/** "HD render: not available yet" has its own heading; a colon in a quoted name makes none. */
 const wordingOf = ({ message, type }: Toast): [heading: string, body: ReactNode] => {
-  const colon = typeof message === 'string' ? message.indexOf(':') : -1;
-  if (typeof message !== 'string' || colon < 1) return [headings[type] ?? headings.info, message];
-  return [message.slice(0, colon), message.slice(colon + 1).trim()];
+  const [, heading, body] = (typeof message === 'string' && /^([^:“]+):(.*)$/s.exec(message)) || [];
+  return heading ? [heading, body?.trim()] : [headings[type] ?? headings.info, message];
 };
 
 const ToastRow = ({ toast }: { toast: Toast }) => {

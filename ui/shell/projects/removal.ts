@@ -158,7 +158,8 @@ const isOutOfReach = (doomed: Doomed): boolean =>
 export const removeWedding = async (doomed: Doomed): Promise<void> => {
   await refreshFilms();
   if (isOutOfReach(doomed)) {
-    const message = `“${doomed.name || 'Untitled'}” can’t be deleted now: the Tovix service can’t be reached.`;
+    const name = doomed.name || 'Untitled';
+    const message = `“${name}” can’t be deleted while the Tovix service can’t be reached.`;
     addToast({ message, type: 'error' });
     return;
   }
