@@ -225,7 +225,7 @@ test.each<[string, () => unknown]>([
   putJob('job_1', { clientProjectId: 'day' });
   expect(await remove(project)).toEqual([]);
   expect(left()).toEqual(['day', 'job_1']);
-  expect(told()).toEqual([expect.stringMatching('can’t be deleted while')]);
+  expect(told()).toEqual([expect.stringMatching('can’t be deleted')]);
 });
 
 test('a project that the disk keeps is no success', async () => {

@@ -159,7 +159,7 @@ export const removeWedding = async (doomed: Doomed): Promise<void> => {
   await refreshFilms();
   if (isOutOfReach(doomed)) {
     const name = doomed.name || 'Untitled';
-    const message = `“${name}” can’t be deleted while the Tovix service can’t be reached.`;
+    const message = `The Tovix service can’t be reached: “${name}” can’t be deleted now.`;
     addToast({ message, type: 'error' });
     return;
   }
