@@ -82,7 +82,7 @@ export interface BoardEdits {
   resizeRestored?: Record<string, string>;
   resizeReturns?: Record<string, { head: ResizeReturn[]; tail: ResizeReturn[] }>;
   fixedSectionMap?: FixedSectionMap;
-  /** Other music came with cuts of its own: those without a shot get one by themselves. */
+  /** Songs or sections were changed: cuts that have no shot now get one by themselves. */
   hasNewCuts?: boolean;
 }
 

@@ -81,22 +81,19 @@ test.each([
   expect(starts()).toEqual(before);
 });
 
-test('longer music gets shots by themselves, first those that the film never had', () => {
+test('a section that grows gets shots by itself, first those that the film never had', () => {
   const { board, film } = openBoard({ review, files: [...files.values()], generateState: 'done' });
   const party = () =>
     board.shown
       .getState()
       .entries.flatMap(({ sectionId, rawRow }) => (sectionId === 'party' ? rawRow.start : []));
-  const cutFor = (counts: number[], hasNewCuts: boolean) =>
+  const cutFor = (counts: number[]) =>
     film.setState(({ boardEdits }) => ({
-      boardEdits: { ...resized(boardEdits, counts), hasNewCuts },
+      boardEdits: { ...resized(boardEdits, counts), hasNewCuts: true },
     }));
-  cutFor([4, 4, 6], true);
+  cutFor([4, 4, 6]);
   expect(party()).toEqual([0, 4, 8, 12, 2, 6]);
   expect(film.getState().boardEdits.hasNewCuts).toBeUndefined();
-  cutFor([4, 4, 4], true);
+  cutFor([4, 4, 4]);
   expect(party()).toEqual([0, 4, 8, 12]);
-  // What the user makes longer is filled as the user likes.
-  cutFor([4, 5, 4], false);
-  expect(board.shown.getState().missing.total).toBe(1);
 });

@@ -54,7 +54,7 @@ const chooseClips = (stored: Piece[], count: number, { places, shown }: Footage)
   return chosen;
 };
 
-/** Longer music has more cuts than the film has shots: the section's clips in Storage fill them. */
+/** A section that grew has more cuts than shots: its clips in Storage fill them. */
 export const fillNewCuts =
   (board: BoardSurroundings) =>
   (edits: BoardEdits): BoardEdits => {

@@ -65,6 +65,7 @@ export const fitBoard = (
     slots: structuredClone(contract.slots),
     songEnding: contract.song_ending ?? null,
   },
+  hasNewCuts: true,
 });
 
 interface Parts extends CutMapParts {
@@ -85,10 +86,8 @@ export const createBoardSync = (parts: Parts) => {
     const { review, songs } = state;
     const next = sections ?? state.sections;
     const { roundSlots, roundSongs } = state.boardEdits;
-    const withCuts = (boardEdits: BoardEdits): BoardEdits => ({
-      ...fitBoard({ ...state, boardEdits }, contract, next),
-      ...(songPath && { hasNewCuts: true }),
-    });
+    const withCuts = (boardEdits: BoardEdits): BoardEdits =>
+      fitBoard({ ...state, boardEdits }, contract, next);
     // The cuts of another song come back only with it.
     const canComeBack = (roundSongs || !songPath) && !isRewritten(roundSongs, songs);
     if (roundSlots && canComeBack) noteCuts(withCuts);
