@@ -205,7 +205,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         screen.setState({ message });
         own.failure = message;
         if (!own.isSeen())
-          addToast({ message: `The full movie was not exported. ${message}`, type: 'error' });
+          addToast({ message: `The full movie was not exported: ${message}`, type: 'error' });
       } finally {
         if (still()) void end().catch(() => {});
       }

@@ -102,7 +102,7 @@ export const renameJob = async (jobId: string, name: string): Promise<boolean> =
   } catch (error) {
     if (!isLast()) return false;
     changeJob(jobId, { name: before });
-    addToast({ message: `Rename failed. ${reasonOf(error)}`, type: 'error' });
+    addToast({ message: `Rename failed: ${reasonOf(error)}`, type: 'error' });
     return false;
   }
 };
