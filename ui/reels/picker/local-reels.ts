@@ -1,6 +1,7 @@
 import { createStore } from 'zustand';
 import { errorMessage } from '../../../common/coded-error.ts';
 import type { ReelProject, ReelSnapshot } from '../../../common/projects/reel-project.ts';
+import { savedAfter } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { missingFiles, offlineText } from '../../media/missing-files.ts';
@@ -58,7 +59,7 @@ const storedReel = (id: string): ReelProject | undefined =>
 
 const recordOf = (id: string, reel: ReelSnapshot, outputPath?: string): ReelProject => {
   const { id: _, ...stored }: Partial<ReelProject> = storedReel(id) ?? {};
-  const savedAt = new Date().toISOString();
+  const savedAt = new Date(savedAfter(stored.savedAt)).toISOString();
   return {
     createdAt: savedAt,
     ...stored,
