@@ -144,12 +144,15 @@ const recoveredFilms = async (jobs: CloudJob[]): Promise<ChapterFlow[]> => {
   return reply?.ok ? (reply.value as ChapterFlow[]) : [];
 };
 
+export const MADE_ELSEWHERE =
+  'The footage and songs of this full movie are not on this computer. Open it where it was made.';
+
 /** Without its footage or song a movie that was rebuilt would be saved as an empty one. */
 const checkInputs = ({ chapters = [] }: FullMovieState): void => {
   const isWhole = chapters.every(
     ({ engine, flow }) => engine !== 'zaze' && flow?.files?.length && hasPath(flow.songs),
   );
-  if (!isWhole) throw new Error('Missing original project inputs');
+  if (!isWhole) throw new Error(MADE_ELSEWHERE);
 };
 
 /** The movie's own record says which chapters it has, and which films: nothing else is asked then. */

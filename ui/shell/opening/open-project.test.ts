@@ -158,6 +158,15 @@ test('a chapter that is opened takes the place of a movie that is still on its w
   expect(useOpenMovie.getState()).toMatchObject({ name: 'Outro', reopening: null });
 });
 
+test('a full movie of another computer says where it can be opened', async () => {
+  holdService()();
+  useProjectsAndJobs.setState({ jobs: [chapterJob('far')] });
+  expect(await openProject('far')).toBe(false);
+  const told = useToastList.getState().map(({ message }) => message);
+  expect(told).toEqual([expect.stringContaining('Open it where it was made')]);
+  useProjectsAndJobs.setState({ jobs: [] });
+});
+
 test('a movie that is open goes on when it is opened again, and its uploads with it', async () => {
   await openProject('movie');
   const open = beginMovie(() => {});

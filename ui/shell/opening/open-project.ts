@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../common/coded-error.ts';
 import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
@@ -12,7 +13,13 @@ import { openSavedFilm } from '../open-film.ts';
 import { showProduct, useProduct } from '../product.ts';
 import type { ProductMode } from '../product-names.ts';
 import { startNewMovie, useOpenMovie } from '../shown-movie.ts';
-import { type MovieOptions, openMovie, showOpenMovie, withScreenCopy } from './open-movie.ts';
+import {
+  MADE_ELSEWHERE,
+  type MovieOptions,
+  openMovie,
+  showOpenMovie,
+  withScreenCopy,
+} from './open-movie.ts';
 import { beginOpening, dropOpening, endOpening } from './opens.ts';
 
 export interface OpenOptions extends MovieOptions {
@@ -29,6 +36,13 @@ export const closeProjects = (): void => {
 
 export const CANNOT_READ = 'Its file is damaged, and was kept as it is.';
 export const CANNOT_OPEN = "Couldn't open this project. Please try again.";
+
+const tellFailure = (error: unknown): void => {
+  const reason = errorMessage(error);
+  // For what trying again does not help.
+  const isLasting = [CANNOT_READ, MADE_ELSEWHERE].includes(reason);
+  addToast({ message: isLasting ? reason : CANNOT_OPEN, type: 'error' });
+};
 
 /** Most full movies are as the page has them in its list. */
 const loadProject = async (id: string): Promise<LegacyProject | null | undefined> => {
@@ -72,7 +86,8 @@ export const openProject = async (
       if (film) return await openSavedFilm(id, still);
     }
     const project = await findProject(id);
-    if (!project || !still()) return false;
+    if (!still() || (!project && onTheWay)) return false;
+    if (!project) throw new Error('There is no such project');
     if (project.type === 'zaze') {
       if (!onTheWay) useProduct.setState({ loading: 'full-movie' });
       return (await openMovie({ ...project, id }, options, still)) && show('full-movie');
@@ -87,7 +102,7 @@ export const openProject = async (
   } catch (error) {
     if (onTheWay) throw error;
     console.error('[full-movie-open]', error);
-    if (still()) addToast({ message: CANNOT_OPEN, type: 'error' });
+    if (still()) tellFailure(error);
     return false;
   } finally {
     if (!onTheWay) endOpening(still);
@@ -103,7 +118,7 @@ export const reopenMovie = async (): Promise<void> => {
     await openProject(reopening, { onTheWay: still });
   } catch (error) {
     console.error('[full-movie-open]', error);
-    if (still()) addToast({ message: CANNOT_OPEN, type: 'error' });
+    if (still()) tellFailure(error);
   }
   // There is none any more: a new one begins.
   if (still()) useOpenMovie.setState({ reopening: null });
