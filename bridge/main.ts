@@ -11,8 +11,10 @@ const isApplicationPage =
 
 if (window.top === window && isApplicationPage) {
   const transport = connectTransport(shellPage);
-  const { droppedPath } = prepareWindow(transport, shellPage.inspectable);
+  const { droppedPath, openPopup } = prepareWindow(transport, shellPage);
   const publish = (name: string, value: unknown) => Object.defineProperty(window, name, { value });
   publish('desktopBridge', createDesktopBridge(transport, droppedPath));
   publish('tovixSettings', Object.freeze(shellPage.values));
+  // Beside `open`, and as free as that.
+  Object.assign(window, { openPopup });
 }

@@ -64,6 +64,11 @@ const TYPES: Record<string, string> = {
 const COOKIE = 'shell-run';
 
 export const EMPTY_PAGE = '/_shell/empty';
+/** Empty as well; it hands itself over to the page for which it was opened. */
+export const POPUP_PAGE = '/_shell/popup';
+const HAND_OVER = `<script>
+  onload = () => opener.parent.dispatchEvent(new CustomEvent('shell-popup', { detail: window }))
+</script>`;
 
 const same = (one: string, other: string): boolean =>
   one.length === other.length && timingSafeEqual(Buffer.from(one), Buffer.from(other));
@@ -118,9 +123,9 @@ export const startServer = async (options: ServerOptions): Promise<Server> => {
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     const url = new URL(request.url ?? '/', `http://${host}`);
     if (!isOurHost(request)) return refuse(response, 403, 'Forbidden');
-    if (url.pathname === EMPTY_PAGE) {
+    if (url.pathname === EMPTY_PAGE || url.pathname === POPUP_PAGE) {
       const color = /^#[0-9a-f]{6}$/i.exec(url.searchParams.get('color') ?? '')?.[0] ?? '#000000';
-      const page = `<!doctype html><html style="background:${color}"><title>\u200b</title><link rel="icon" href="data:,"></html>`;
+      const page = `<!doctype html><html style="background:${color}"><title>\u200b</title><link rel="icon" href="data:,">${url.pathname === POPUP_PAGE ? HAND_OVER : ''}</html>`;
       return response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(page);
     }
     if (url.pathname === '/_shell/sync') return messages.answerSync(url, request, response);

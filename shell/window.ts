@@ -1,7 +1,7 @@
 import { browserMessage, consoleMessage, uncaughtMessage } from './console-messages.ts';
 import type { Devtools, DevtoolsSession, Params } from './devtools.ts';
 import type { MessageHandler, Messages } from './messages.ts';
-import type { Server } from './server.ts';
+import { POPUP_PAGE, type Server } from './server.ts';
 import type {
   Page,
   Point,
@@ -43,7 +43,12 @@ interface AllowedPopup {
   name: string;
   options: PopupOptions;
   place: Rectangle;
+  /** Since the process began; by then it is there, or never comes. */
+  latest: number;
 }
+
+/** Longer than any page waits for its pop-up. */
+const POPUP_MS = 20_000;
 
 let lastWindowId = 0;
 
@@ -84,6 +89,9 @@ export const createWindow = async (
   let page: Page | null = null;
   /** They appear in the order in which the page opens them. */
   let allowedPopups: AllowedPopup[] = [];
+  const dropOverdue = () => {
+    allowedPopups = allowedPopups.filter(({ latest }) => latest > performance.now());
+  };
   /** Nobody draws them any more, and their names are free for the next page at once. */
   const closePopups = () => {
     allowedPopups = [];
@@ -101,6 +109,7 @@ export const createWindow = async (
     'shell:pointer': (_caller, point, name) =>
       parts.onPointer({ ...(point as Point), by: popups.get(String(name)) ?? window }),
     'shell:window-open': (_caller, address, name, asked) => {
+      dropOverdue();
       // The same one is on its way.
       if (allowedPopups.some((popup) => popup.name === name)) return null;
       const decision = options.decidePopup(String(address), String(name));
@@ -108,7 +117,8 @@ export const createWindow = async (
       const { popup } = decision;
       const size = { ...popup, ...(asked as Partial<Rectangle>) };
       const place = { ...centred(size, state.outer), ...(asked as Partial<Rectangle>) };
-      allowedPopups.push({ name: String(name), options: popup, place });
+      const latest = performance.now() + POPUP_MS;
+      allowedPopups.push({ name: String(name), options: popup, place, latest });
       return { title: popup.title, background: popup.background, place };
     },
     'shell:edit': (_caller, name, command) => {
@@ -193,6 +203,7 @@ export const createWindow = async (
     noticed: { value: noticed },
     takePopup: {
       value: (opened: Target) => {
+        dropOverdue();
         const allowed = allowedPopups.shift();
         if (!allowed) return null;
         const { name } = allowed;
@@ -255,7 +266,8 @@ const createPopup = (
     target,
     () => options,
   );
-  answerRequests(session, parts.server, () => false);
+  const ownPage = `http://${parts.host}${POPUP_PAGE}?`;
+  answerRequests(session, parts.server, (address) => address.startsWith(ownPage));
   // The page goes on at once, and what it asks of the window comes after these.
   Promise.all([
     session.send('Fetch.enable', { patterns: INTERCEPTED }),

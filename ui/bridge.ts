@@ -5,6 +5,8 @@ declare global {
   interface Window {
     desktopBridge?: DesktopBridge;
     tovixSettings?: Settings;
+    /** As `open` of an empty page, but this one does not stand still meanwhile. */
+    openPopup?(name: string, features: string): Promise<Window | null>;
   }
 }
 

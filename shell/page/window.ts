@@ -1,5 +1,6 @@
 import { replaceBrowserMenu } from './edit-menu.ts';
-import type { Transport } from './transport.ts';
+import { answerWindowRequests, type OpenPopup, type TakeOver } from './popups.ts';
+import type { PageParameters, Transport } from './transport.ts';
 
 /** Makes the browser's window behave as the application's own. */
 
@@ -44,64 +45,6 @@ const keepBrowserAway = (watched: Window): void => {
   );
   const keepSize = (event: WheelEvent) => event.ctrlKey && event.preventDefault();
   watched.addEventListener('wheel', keepSize, { passive: false });
-};
-
-/** A page's own window has the empty name, its pop-ups have theirs. */
-type TakeOver = (watched: Window, name: string) => void;
-
-interface Area {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
-/** A pop-up that the application allows. */
-interface AllowedPopup {
-  title: string;
-  background: string;
-  place: Area;
-}
-
-const SIDES = { left: 'x', top: 'y', width: 'width', height: 'height' } as const;
-
-/** The place and size that a call to open a window asks for. */
-const askedArea = (features: string): Partial<Area> => {
-  const area: Partial<Area> = {};
-  for (const [, name, value] of features.matchAll(/(left|top|width|height)=(-?\d+)/g))
-    area[SIDES[name as keyof typeof SIDES]] = Number(value);
-  return area;
-};
-
-/** The application decides on every window that the page wants to open. */
-const askBeforeOpening = (transport: Transport, takeOver: TakeOver): void => {
-  const open = window.open.bind(window);
-  window.open = (address = '', name = '', features = '') => {
-    const url = address === '' ? 'about:blank' : new URL(address, document.baseURI).href;
-    const asked = [String(url), String(name), askedArea(features)];
-    const popup = transport.sync('shell:window-open', asked) as AllowedPopup | null;
-    if (!popup) return null;
-    const { x, y, width, height } = popup.place;
-    const place = `popup,left=${x},top=${y},width=${width},height=${height}`;
-    // Without a name: one that an earlier page gave would lead to that page's window.
-    const opened = open('about:blank', '', place);
-    if (!opened) return null;
-    opened.document.title = popup.title;
-    opened.document.documentElement.style.background = popup.background;
-    const icon = document.querySelector<HTMLLinkElement>('link[rel=icon]');
-    if (icon) opened.document.head.append(Object.assign(icon.cloneNode(), { href: icon.href }));
-    takeOver(opened, name);
-    return opened;
-  };
-  const openLink = (event: MouseEvent) => {
-    const link = (event.target as Element | null)?.closest?.('a[href]') as HTMLAnchorElement | null;
-    const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
-    if (!link || event.defaultPrevented || (!wantsWindow && link.target !== '_blank')) return;
-    event.preventDefault();
-    window.open(link.href, '');
-  };
-  addEventListener('click', openLink);
-  addEventListener('auxclick', openLink);
 };
 
 const WATCH_EVERY_MS = 200;
@@ -174,8 +117,8 @@ const findDroppedPaths = (transport: Transport): ((file: unknown) => string) => 
 
 export const prepareWindow = (
   transport: Transport,
-  inspectable: boolean,
-): { droppedPath: (file: unknown) => string } => {
+  { address, inspectable }: PageParameters,
+): { droppedPath: (file: unknown) => string; openPopup: OpenPopup } => {
   const takeOver: TakeOver = (watched, name) => {
     reportWindow(transport, watched, name);
     if (inspectable) return;
@@ -183,6 +126,8 @@ export const prepareWindow = (
     replaceBrowserMenu(watched, (command) => transport.message('shell:edit', [name, command]));
   };
   takeOver(window, '');
-  askBeforeOpening(transport, takeOver);
-  return { droppedPath: findDroppedPaths(transport) };
+  return {
+    droppedPath: findDroppedPaths(transport),
+    openPopup: answerWindowRequests(transport, takeOver, address),
+  };
 };

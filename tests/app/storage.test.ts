@@ -21,14 +21,11 @@ test('a window that is lost leaves the panel in the page; one that is closed tak
   const selected = (panel: Page) => panel.locator('.vel-broll-source.is-selected').count();
   // Of the first window's end its page hears nothing.
   await page.evaluate(() => {
-    const { open } = window;
-    window.open = (...asked) => {
-      window.open = open;
-      const own = open(...asked);
-      if (!own) return null;
-      const listen = own.addEventListener.bind(own);
-      own.addEventListener = (type: string, ...rest: [EventListener]) =>
-        type === 'pagehide' ? undefined : listen(type, ...rest);
+    const { openPopup } = window;
+    window.openPopup = async (...asked) => {
+      window.openPopup = openPopup;
+      const own = (await openPopup?.(...asked)) ?? null;
+      own?.addEventListener('pagehide', (event) => event.stopImmediatePropagation());
       return own;
     };
   });

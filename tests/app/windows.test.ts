@@ -27,7 +27,7 @@ afterAll(() => stage.remove());
 
 const pages = () => app.browser.contexts().flatMap((context) => context.pages());
 
-const popup = () => until(() => pages().find((page) => page.url() === 'about:blank'), 'the pop-up');
+const popup = () => until(() => pages().find((page) => page !== app.page), 'the pop-up');
 
 /** The browser's own view of a page's window. */
 const frameOf = async (page: Page) => {
@@ -104,12 +104,14 @@ test('the page draws into the Storage window, which is placed, shown and enlarge
 test('panels open where the page wants them, and go with it', async () => {
   const open = () =>
     app.page.evaluate(() =>
-      ['tovix-clips', 'tovix-request'].map((name, index) => {
-        const place = `popup=yes,left=${100 + 400 * index},top=120,width=380,height=300`;
-        return window.open('about:blank', name, place)?.document.title;
-      }),
+      Promise.all(
+        ['tovix-clips', 'anything', 'tovix-request', 'tovix-clips'].map(async (name, index) => {
+          const place = `popup=yes,left=${100 + 200 * index},top=120,width=380,height=300`;
+          return (await window.openPopup?.(name, place))?.document.title;
+        }),
+      ),
     );
-  const panels = () => pages().filter((page) => page.url() === 'about:blank');
+  const panels = () => pages().filter((page) => page !== app.page);
   const places = () =>
     Promise.all(
       panels().map((panel) =>
@@ -117,7 +119,7 @@ test('panels open where the page wants them, and go with it', async () => {
       ),
     );
   for (const _time of ['first', 'after a reload']) {
-    expect(await open()).toEqual(['Clips', 'Request']);
+    expect(await open()).toEqual(['Clips', undefined, 'Request', undefined]);
     const wanted = ['Clips,100,120,380,300', 'Request,500,120,380,300'];
     await until(async () => (await places()).sort().join() === wanted.join(), 'both places');
     await app.page.reload();

@@ -41,7 +41,7 @@ export const openStorageBoard = async () => {
     app.browser
       .contexts()
       .flatMap((context) => context.pages())
-      .filter((open) => open.url() === 'about:blank');
+      .filter((open) => open !== page);
   const shots = () => page.locator('.vel-clustergrid > .vel-boardtile');
 
   /** Two sections of two shots, each with so many moments. */
@@ -60,7 +60,7 @@ export const openStorageBoard = async () => {
   };
   const inPage = async () => {
     await page.evaluate(() => {
-      window.open = () => null;
+      window.openPopup = async () => null;
     });
     await button('Storage').click();
     await page.locator('.vel-broll-source').first().waitFor();

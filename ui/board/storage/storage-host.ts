@@ -60,7 +60,7 @@ export const openStorageHost = ({ canvas, show, onClosed }: Listener): (() => vo
     const { main } = geometry.getState();
     if (!main) return fallBack();
     const area = firstWindowArea(main);
-    const own = openChildWindow({ name: NAME, title: 'Storage', area, onClosed });
+    const own = await openChildWindow({ name: NAME, title: 'Storage', area, onClosed });
     if (!own) return fallBack();
     const listening = new AbortController();
     leaveWindow = () => {
@@ -71,7 +71,7 @@ export const openStorageHost = ({ canvas, show, onClosed }: Listener): (() => vo
 
     // What it shows is drawn in a task of its own.
     await pause(0);
-    if (signal.aborted) return;
+    if (signal.aborted) return leaveWindow?.();
     const { container, view } = own;
     forwardKeys(view, canvas);
     reportPointer([window, view], listening.signal);

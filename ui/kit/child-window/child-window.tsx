@@ -26,10 +26,11 @@ const MOST_LOOKS = 200;
  */
 export const ChildWindow = ({ name, title, marks, children, ...props }: Props) => {
   const [open, setOpen] = useState<OpenWindow | null>(null);
-  const openNow = useEffectEvent((name: string) => {
+  const openNow = useEffectEvent(async (name: string) => {
     try {
       const { area, onClosed } = props;
-      const child = openChildWindow({ name, title, area: area(), onClosed: () => onClosed() });
+      const options = { name, title, area: area(), onClosed: () => onClosed() };
+      const child = await openChildWindow(options);
       Object.assign(child?.view.document.documentElement.dataset ?? {}, marks);
       return child;
     } catch {
@@ -40,11 +41,13 @@ export const ChildWindow = ({ name, title, marks, children, ...props }: Props) =
 
   useEffect(() => {
     let child: OpenWindow | null = null;
+    let isOver = false;
     let looks = 0;
     let timer: ReturnType<typeof setTimeout>;
-    const look = () => {
-      child = openNow(name);
-      if (child) {
+    const look = async () => {
+      child = await openNow(name);
+      if (isOver) child?.close();
+      else if (child) {
         setOpen(child);
         child.view.focus();
       } else if (++looks < MOST_LOOKS) timer = setTimeout(look, LOOK_MS);
@@ -52,6 +55,7 @@ export const ChildWindow = ({ name, title, marks, children, ...props }: Props) =
     };
     timer = setTimeout(look);
     return () => {
+      isOver = true;
       clearTimeout(timer);
       setOpen(null);
       child?.close();

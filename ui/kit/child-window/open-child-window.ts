@@ -50,10 +50,11 @@ const fill = (view: Window, { title, onClosed }: ChildWindowOptions): ChildWindo
 };
 
 /** Answers null where the application refuses it, as it does a second one of the same name. */
-export const openChildWindow = (options: ChildWindowOptions): ChildWindow | null => {
+export const openChildWindow = async (options: ChildWindowOptions): Promise<ChildWindow | null> => {
   const { left, top, width, height } = options.area;
   const features = `popup=yes,left=${left},top=${top},width=${width},height=${height}`;
-  const view = window.open('about:blank', options.name, features);
+  const open = window.openPopup ?? ((name) => window.open('about:blank', name, features));
+  const view = await open(options.name, features);
   try {
     return view && fill(view, options);
   } catch (error) {
