@@ -13,6 +13,7 @@ import type { ChapterApi, MontageTimeline } from './model/hand-over.ts';
 import { createMovie, type MovieParts } from './movie.ts';
 import { chapterHost } from './multicam/host.ts';
 import { removeChapter } from './remove-chapter.ts';
+import { createWholeFilm } from './whole-film.ts';
 
 const saved: FullMovieProject[] = [];
 const missing = new Set<string>();
@@ -405,4 +406,31 @@ test('clips that older versions doubled when their folder had moved stand once i
   expect(reception?.uncut?.files).toEqual(pathsOf([...there, ...other, ...card]));
   expect(reception?.uncut?.footage?.map(({ tag }) => tag).indexOf(null)).toBe(0);
   close();
+});
+
+test('an export whose movie was left for another one is not said to be of older chapters', async () => {
+  let finish = () => {};
+  Object.assign(window.desktopBridge ?? {}, {
+    onFullMovieExportProgress: () => () => {},
+    fullMovieExport: () =>
+      new Promise((resolve) => {
+        finish = () => resolve({ ok: true, file: '/whole.mp4' });
+      }),
+  });
+  const movie = openMovie({ chapters: [{ id: 'closing', flow: { cloudJobId: 'job_1' } }] });
+  const { onReport } = movie.reportsOf('closing');
+  const timeline = { clips: [{}], round: 1 } as unknown as MontageTimeline;
+  const monitor = { id: 'closing', name: 'Outro', videoUrl: 'file:///outro.mp4' };
+  onReport({ api: null, timeline, monitor });
+  const close = movie.open();
+  const film = createWholeFilm(movie);
+  const stop = film.follow();
+  const exported = film.exportFilm();
+  await vi.advanceTimersByTimeAsync(100);
+  close();
+  onReport({ api: null, timeline: null, monitor: null });
+  stop();
+  finish();
+  await exported;
+  expect(useToastList.getState().at(-1)?.message).toBe('The full movie is exported.');
 });

@@ -60,6 +60,8 @@ export interface Movie {
   onLeave(save: () => void): () => void;
   /** Shares its footage and saves by itself until the returned function is called. */
   open(): () => void;
+  /** Its chapters are closed, or close: what they tell is no change of theirs. */
+  isLeft(): boolean;
 }
 
 export interface MovieParts extends Account {
@@ -133,6 +135,7 @@ export const createMovie = (parts: MovieParts): Movie => {
     return own;
   };
 
+  let isLeft = false;
   const { onOpenProject } = parts;
   const movie: Movie = {
     projectId,
@@ -164,10 +167,13 @@ export const createMovie = (parts: MovieParts): Movie => {
       leaving.add(leave);
       return () => leaving.delete(leave);
     },
+    isLeft: () => isLeft,
     open: () => {
+      isLeft = false;
       openMovies.set(projectId, movie);
       const stops = [sharing.follow(), followMovedFiles(record), saving.follow()];
       return () => {
+        isLeft = true;
         for (const stop of stops) stop();
         if (openMovies.get(projectId) === movie) openMovies.delete(projectId);
       };

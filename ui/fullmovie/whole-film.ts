@@ -15,7 +15,7 @@ import { markExport, unmarkExport } from './export-mark.ts';
 import { countMissing, findParts, makeFilms } from './film-parts.ts';
 import { cutOfChapter } from './model/chapter-cut.ts';
 import { chapterFilms } from './model/chapter-films.ts';
-import { isChapterDone, reportOf } from './model/chapter-status.ts';
+import { areOpen, isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
 import type { MovieRecord } from './model/movie-record.ts';
@@ -63,6 +63,9 @@ const createExport = () => ({
   })),
   /** Its films, as text. */
   films: '',
+  /** Those of the movie, as it is open by now, or as it was left. */
+  filmsNow: () => '',
+  lastFilms: '',
   runs: createRuns(),
   work: new AbortController(),
   /** The part of the work that comes once all chapters have their films. */
@@ -109,13 +112,15 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
   };
 
   /** Another film has another text: of other chapters, in another order, or of one made anew. */
-  const filmsNow = (): string =>
-    JSON.stringify(
-      chapterFilms(record.getState(), reports.getState()).map(({ chapter, filmId }) => [
-        chapter.id,
-        filmId,
-      ]),
-    );
+  const filmsNow = (): string => {
+    const films = chapterFilms(record.getState(), reports.getState());
+    const now = JSON.stringify(films.map(({ chapter, filmId }) => [chapter.id, filmId]));
+    // Chapters that open, or are closed, have no film for a moment.
+    const isOpen = !movie.isLeft() && areOpen(record.getState(), reports.getState());
+    if (isOpen || !own.lastFilms) own.lastFilms = now;
+    return own.lastFilms;
+  };
+  own.filmsNow = filmsNow;
 
   const isThere = async (path: string): Promise<boolean> =>
     allFilesOnline([path], desktopBridge()?.checkFilesExist);
@@ -188,7 +193,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!still()) return;
         if (!('file' in reply)) return state.setState({ phase: 'idle', pct: 0 });
         const { file } = reply;
-        const isCurrent = own.films === filmsNow();
+        const isCurrent = own.films === own.filmsNow();
         if (isCurrent) state.setState({ phase: 'done', pct: 100, outPath: file });
         else state.setState({ phase: 'idle', pct: 0 });
         if (isCurrent && own.isSeen()) return;

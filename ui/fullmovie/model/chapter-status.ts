@@ -92,6 +92,13 @@ export const chapterStatusPill = (
   return report.api?.ready ? { text: 'Ready', tone: 'ready' } : { text: 'Setup', tone: 'idle' };
 };
 
+/** Chapters open one after the other; what they know of themselves comes with them. */
+export const areOpen = (
+  { chapters }: { chapters: FullMovieChapter[] },
+  reports: Reports,
+): boolean =>
+  chapters.every(({ id, modePending }) => modePending || reports[id]?.api !== undefined);
+
 /** The chapter has a place in the film: it has been given something to work on. */
 export const isInFilm = (
   chapter: FullMovieChapter,

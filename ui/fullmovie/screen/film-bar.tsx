@@ -4,7 +4,13 @@ import { Button } from '../../kit/controls.tsx';
 import { watchOfflineFiles } from '../../media/offline-files.ts';
 import { useMovie, useRecord } from '../context.ts';
 import { isMaking, messageNow } from '../generate.ts';
-import { isChapterDone, isInFilm, reportOf, sourceFilesOf } from '../model/chapter-status.ts';
+import {
+  areOpen,
+  isChapterDone,
+  isInFilm,
+  reportOf,
+  sourceFilesOf,
+} from '../model/chapter-status.ts';
 import type { Movie } from '../movie.ts';
 import { createWholeFilm, OLDER, type WholeFilm } from '../whole-film.ts';
 import { EditorMenu } from './editor-menu.tsx';
@@ -105,10 +111,7 @@ export const FilmBar = () => {
   const { message, isStarting } = useStore(movie.screen);
   const reports = useStore(movie.reports);
   const isBusy = useRecord((record) => isMaking(record, reports));
-  // Chapters open one after the other; what they know of themselves comes with them.
-  const isOpening = useRecord(({ chapters }) =>
-    chapters.some(({ id, modePending }) => !modePending && reports[id]?.api === undefined),
-  );
+  const isOpening = useRecord((record) => !areOpen(record, reports));
   const count = useRecord(
     ({ chapters, ceremony }) => chapters.filter((chapter) => isInFilm(chapter, ceremony)).length,
   );
