@@ -40,18 +40,19 @@ export const documentaryTimingLayout = async (
   );
 
   let next = 0;
-  let total = 0;
   const sounds = rows.map((row, index) => {
     const start = next;
     next += durations[index] as number;
-    total += row.sourceDuration;
     return { ...row, start, end: start + row.sourceDuration };
   });
-  const length = total / reels.length;
-  const laidOut = reels.map(async (_, index) => {
+  let border = 0;
+  const laidOut = reels.map(async ({ manifest }, index) => {
+    const start = border;
+    border += manifest.reduce((length, { duration }) => length + duration, 0);
+    const end = border;
     const checkpoint = join(root, `${signature}-part-${index}.audio-map.json`);
     const { scanId } = await readJson<{ scanId: string }>(checkpoint);
-    return { scanId, manifest: reelManifest(sounds, index * length, (index + 1) * length) };
+    return { scanId, manifest: reelManifest(sounds, start, end) };
   });
   return { reels: await Promise.all(laidOut) };
 };

@@ -10,12 +10,13 @@ import { concatEntry } from '../tools/concat-list.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { rememberAudioSources } from './audio-map-cache.ts';
+import { reelBorders } from './reel-borders.ts';
 import { type PlacedSound, reelManifest } from './reel-manifest.ts';
 import { encodeSound, soundLength } from './sound-encoding.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
 
 /**
- * All sound of a wedding on a few reels of equal length, which the service transcribes side by side.
+ * All sound of a wedding on a few reels of nearly equal length, which the service transcribes side by side.
  * Every source's sound is kept, so that one more camera costs only its own encode.
  */
 
@@ -73,11 +74,10 @@ const cutReels = async (base: string, segments: Segment[]): Promise<SoundReel[]>
     return { ...row, sourceDuration: duration, start, end: total };
   });
   const count = Math.min(MOST_REELS, Math.max(1, Math.ceil(total)));
-  const length = total / count;
   const joined = `${base}.full.mp3`;
+  const borders = await reelBorders(joined, total, count);
   const cut = async (index: number): Promise<SoundReel> => {
-    const start = index * length;
-    const end = index === count - 1 ? total : start + length;
+    const [start = 0, end = total] = borders.slice(index);
     const reelPath = `${base}.part-${String(index + 1).padStart(2, '0')}.mp3`;
     const options = ['-ss', start.toFixed(6), '-t', (end - start).toFixed(6)];
     const input = { file: joined, options };

@@ -71,6 +71,18 @@ test('five equal reels tell where each source is heard; asking again starts no p
   expect(reelsOf(again)).toEqual(reels);
 });
 
+test('no reel begins in the middle of a sentence', async () => {
+  const pauses = "volume=0:enable='between(mod(t,4),0.5,1.2)'";
+  const speech = ['-f', 'lavfi', '-i', `sine=300:duration=20,${pauses}`];
+  const reels = reelsOf(await prepare(await makeMedia(folder, 'speech.wav', ...speech)));
+  expect(reels.length).toBe(5);
+  for (const { manifest } of reels.slice(1)) {
+    const start = (manifest[0]?.sourceStart ?? 0) % 4;
+    expect(start).toBeGreaterThan(0.5);
+    expect(start).toBeLessThan(1.2);
+  }
+});
+
 test('only sources that were heard through count as silent', async () => {
   expect(await prepare(drone)).toMatchObject({ ok: true, noAudio: true, manifest: [] });
   expect(await prepare(join(folder, 'gone.wav'))).toEqual({ ok: false, error: 'no files' });

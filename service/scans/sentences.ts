@@ -70,7 +70,7 @@ const ASKS =
 const withCapital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** Speech this near to an end of the sound was cut there, and goes on in the sound beside it. */
-const CUT = 0.3;
+const CUT = 0.1;
 
 /** The recogniser writes no capitals and no full stops; of the sound it is told the length. */
 export const punctuated = (sentence: HeardWord[], seconds: number): HeardWord[] => {
