@@ -1,3 +1,4 @@
+import { DISK_FULL } from '../../common/bridge/deliveries.ts';
 import type { DraftBuildRequest, DraftBuildResult } from '../../common/bridge/renders.ts';
 import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import type { Page } from '../../shell/types.ts';
@@ -140,11 +141,7 @@ export const draftChannels: Feature = ({ folders }) => {
       } catch (error) {
         if (!(error instanceof MediaToolError)) throw error;
         console.error('[renders] a draft failed:', error.message);
-        throw new Error(
-          ranOutOfSpace(error.errors)
-            ? 'The disk is full. Free some space and try again.'
-            : 'ffmpeg failed',
-        );
+        throw new Error(ranOutOfSpace(error.errors) ? DISK_FULL : 'ffmpeg failed');
       }
     },
   };

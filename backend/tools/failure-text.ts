@@ -1,3 +1,4 @@
+import { DISK_FULL } from '../../common/bridge/deliveries.ts';
 import { errorCode, errorMessage } from '../../common/coded-error.ts';
 import { MediaToolError, ranOutOfSpace } from './media-tool-error.ts';
 
@@ -5,7 +6,7 @@ import { MediaToolError, ranOutOfSpace } from './media-tool-error.ts';
 export const failureText = (error: unknown, otherwise: string): string => {
   const isOfTool = error instanceof MediaToolError;
   const isFull = isOfTool ? ranOutOfSpace(error.errors) : errorCode(error) === 'ENOSPC';
-  if (isFull) return 'The disk is full. Free some space and try again.';
+  if (isFull) return DISK_FULL;
   const isOfSystem = error instanceof Error && 'syscall' in error;
   return (!isOfTool && !isOfSystem && errorMessage(error)) || otherwise;
 };

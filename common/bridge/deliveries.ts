@@ -10,6 +10,8 @@ export type HdOutputPath =
 /** Ends the refusal to save a film in the place of a file that it is made of. */
 export const OWN_SOURCE = 'is part of this film. Choose another name.';
 
+export const DISK_FULL = 'The disk is full. Free some space and try again.';
+
 export interface FilmCopyRequest {
   moviePath: string;
   /** The files that it is made of. */

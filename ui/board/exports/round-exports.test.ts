@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DISK_FULL } from '../../../common/bridge/deliveries.ts';
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { openBoard } from '../../../tests/support/open-board.ts';
@@ -131,6 +132,7 @@ test.each([
   [opened, ''],
   [failing, 'Film export failed'],
   [broken, 'Film export failed'],
+  [async () => ({ ok: false as const, error: DISK_FULL }), DISK_FULL],
 ])('a copy of the film that ends as %o is answered by "%s"', async (answer, text) => {
   answering(answer);
   const board = open();

@@ -1,4 +1,4 @@
-import { OWN_SOURCE } from '../../../common/bridge/deliveries.ts';
+import { DISK_FULL, OWN_SOURCE } from '../../../common/bridge/deliveries.ts';
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
@@ -115,7 +115,10 @@ const copyFilm = async (board: FilmBoard, round: DraftRound): Promise<string> =>
     ?.exportDraftMovie(request)
     .catch(() => null);
   if (copy?.ok) return '';
-  return copy?.error.endsWith(OWN_SOURCE) ? copy.error : 'Film export failed';
+  const reason = copy?.error ?? '';
+  return [OWN_SOURCE, DISK_FULL].some((end) => reason.endsWith(end))
+    ? reason
+    : 'Film export failed';
 };
 
 /** Whose film is exported now: a second click opens no second dialog. */
