@@ -21,6 +21,7 @@ import { ChapterModeBar } from './chapter-mode.tsx';
 import { ChapterPanel } from './chapter-panel.tsx';
 import { InlineRenameField } from './inline-rename-field.tsx';
 
+const DOUBLE_CLICK_MS = 500;
 const CONTROLS = 'button, input, .hm-grip';
 
 const Poster = ({ chapter }: { chapter: FullMovieChapter }) => {
@@ -58,15 +59,20 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
   const isNaming = useStore(movie.screen, ({ namingId }) => namingId === id);
   const isMade = pill.tone === 'busy';
   const hasLastFilm = keepsLastFilm(chapter, report, ceremony);
+  const scrollAfterMs = useRef(0);
   useEffect(() => {
-    if (isOpen) card.current?.scrollIntoView({ block: 'nearest' });
+    if (!isOpen) return;
+    const show = () => card.current?.scrollIntoView({ block: 'nearest' });
+    const timer = setTimeout(show, scrollAfterMs.current);
+    return () => clearTimeout(timer);
   }, [isOpen]);
 
   const toggle = ({ target }: MouseEvent): void => {
     const pressed = target as Element;
-    // A double-click renames it: a card that closed at the first would move away from the second.
-    const isName = isOpen && pressed.closest('.hm-name');
-    if (!pressed.closest(CONTROLS) && !isName) setOpen(!isOpen);
+    // A double-click renames it: a card that moved at the first would not be there at the second.
+    const isName = pressed.closest('.hm-name') !== null;
+    scrollAfterMs.current = isName ? DOUBLE_CLICK_MS : 0;
+    if (!pressed.closest(CONTROLS) && !(isName && isOpen)) setOpen(!isOpen);
   };
   const move = (event: KeyboardEvent<HTMLElement>): void => {
     const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
