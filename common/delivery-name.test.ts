@@ -32,6 +32,7 @@ const cases: [DeliveryMetadata, string][] = [
   [{ label: 'A/B: "Party"?' }, 'AB Party'],
   [{ label: '???' }, 'Film'],
   [{ label: 'ח'.repeat(200) }, 'ח'.repeat(75)],
+  [{ label: '💍'.repeat(200) }, '💍'.repeat(37)],
   [{ label: 'Highlights', round: '03' }, 'Highlights - Round 3'],
   [{ label: 'Highlights', round: 0 }, 'Highlights'],
   [{ label: 'Highlights', round: 'last' }, 'Highlights'],

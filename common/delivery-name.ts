@@ -28,7 +28,7 @@ export const datePart = (text: unknown): string => {
 const foldersOf = (path: string): string[] => path.split(/[\\/]/).slice(0, -1).reverse();
 
 /**
- * Disks take names of 255 bytes, and a letter has up to three: with a longer one a film would be
+ * Disks take names of 255 bytes, and a character has up to three: with a longer one a film would be
  * rendered, and lost at its very end.
  */
 const LONGEST_TITLE = 75;
@@ -40,7 +40,9 @@ const titleOf = (label: unknown): string => {
     // biome-ignore lint/suspicious/noControlCharactersInRegex: file names cannot hold them
     .replace(/[\\/:*?"<>|\u0000-\u001f]/g, '')
     .trim();
-  return [...title].slice(0, LONGEST_TITLE).join('').trim() || 'Film';
+  // A smiley is two characters, and half of it none.
+  const cut = title.slice(0, LONGEST_TITLE).replace(/[\ud800-\udbff]$/, '');
+  return cut.trim() || 'Film';
 };
 
 export const deliveryName = ({
