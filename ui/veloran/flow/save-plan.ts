@@ -48,7 +48,9 @@ const replacedProject = (
 ): ProjectRecord | null => {
   const { cloudJobId, drafts, boardEdits, review } = restoreFilm(project.flow);
   const isWorkedOn = drafts.length > 1 || isChanged({ boardEdits, review }, drafts[0]);
-  if (!cloudJobId || !isWorkedOn) return null;
+  // Opened from its job alone, a film would have lost the speech that was written for it.
+  const hasSpeech = drafts.some(({ documentary }) => documentary);
+  if (!cloudJobId || !(isWorkedOn || hasSpeech)) return null;
   // The film that was made anew may be called so itself, and so may one of an earlier time.
   const isTaken = (id: string): boolean =>
     id === project.id ||

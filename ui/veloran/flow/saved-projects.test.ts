@@ -297,14 +297,17 @@ test.each([undefined, 'job_33333333'])(
   },
 );
 
+const speech = { duration: 8, plan: { clips: [] } };
+
 test.each([
-  ['stays as a project of its own once its user has worked on it', 2],
-  ['makes room for it where nobody changed it', 1],
-])('a film that is followed by one made anew %s', async (_case, rounds) => {
+  ['stays as a project of its own once its user has worked on it', 2, null],
+  ['stays as one where it opens with speech, of which its job knows nothing', 1, speech],
+  ['makes room for it where nobody changed it', 1, null],
+])('a film that is followed by one made anew %s', async (_case, rounds, documentary) => {
   const boardEdits = { roundSlots: [] };
   const drafts = Array.from({ length: rounds }, (_, index) => ({
     ...{ round: index + 1, moviePath: `/${index + 1}.mp4`, createdAt: '', total: 1, picks: [] },
-    boardWorkspace: boardEdits,
+    ...{ boardWorkspace: boardEdits, documentary },
   }));
   const files = [clip('/a.mp4')];
   const earlier = { files, cloudJobId: 'job_11111111', review: board, drafts, boardEdits };
@@ -317,7 +320,7 @@ test.each([
   project.save();
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_22222222' });
   const kept = storage.loadProject('proj_11111111');
-  expect(kept?.flow.drafts?.length).toBe(rounds > 1 ? rounds : undefined);
+  expect(kept?.flow.drafts?.length).toBe(rounds > 1 || documentary ? rounds : undefined);
 });
 
 test('a film that is made anew several times leaves every one that its user worked on', async () => {
