@@ -5,7 +5,7 @@ import { isSectionOpen, openAll, showOverview } from './canvas/arrange.ts';
 import { useBoard, useBoardView, useFilm, useShownFilm } from './context.ts';
 import { isChanged } from './edits/reset-board.ts';
 import { refusalOf } from './rounds/build-error.ts';
-import { clusterIds, shotsIn } from './shown-film.ts';
+import { clusterIds, clusterSizes } from './shown-film.ts';
 
 const READY = 'Build the film from the board and selected replacements';
 
@@ -31,7 +31,7 @@ const ViewTools = () => {
     camera.fit();
   };
   const openEvery = () => {
-    arrange(openAll(ids.map((id) => ({ id, count: shotsIn(film, id) }))));
+    arrange(openAll(clusterSizes(film)));
     camera.fit();
   };
   return (

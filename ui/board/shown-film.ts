@@ -10,6 +10,7 @@ import { type DerivedStore, deriveStore } from '../shared/derive-store.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import type { BoardSurroundings } from './model/board-pieces.ts';
 import { type BoardFile, type BoardSource, filesByCloudName } from './model/board-source.ts';
+import type { ClusterSize } from './model/cluster-layout.ts';
 import { type FilmEntry, filmEntries, filmSlots } from './model/film-entries.ts';
 import { reviewRotations, type SourceRotations } from './model/rotation.ts';
 import { filesFromRoundPicks } from './model/round-files.ts';
@@ -43,6 +44,13 @@ export const shotsIn = ({ entries, documentary }: ShownFilm, id: string): number
   id === DOCUMENTARY
     ? (documentary?.items.length ?? 0)
     : entries.filter(({ sectionId }) => sectionId === id).length;
+
+/** How many tiles each of them has when it is open; places that miss a shot are seen too. */
+export const clusterSizes = (film: ShownFilm): ClusterSize[] =>
+  clusterIds(film).map((id) => {
+    const places = film.slots.filter((slot) => slotSection(slot) === id).length;
+    return { id, count: Math.max(shotsIn(film, id), places) };
+  });
 
 export type ShownFilmStore = DerivedStore<ShownFilm>;
 

@@ -1,11 +1,12 @@
 import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
+import { deepEqual } from '../shared/deep-equal.ts';
 import { parseStored } from '../shared/stored-json.ts';
 import type { BoardCamera } from './canvas/camera.ts';
 import type { BoardChanges, BoardView } from './changes.ts';
 import { type Camera, isCamera } from './model/camera.ts';
-import { hasPlaces, overviewLayout, type Places } from './model/cluster-layout.ts';
+import { hasPlaces, keepInRows, overviewLayout, type Places } from './model/cluster-layout.ts';
 import { MONITOR_PLACE_KEY } from './rounds/kept-monitor-place.ts';
-import type { ShownFilmStore } from './shown-film.ts';
+import { clusterSizes, type ShownFilmStore } from './shown-film.ts';
 
 /** What belongs to the signed-in account; it takes nothing once somebody else is signed in. */
 export interface BoardStorage {
@@ -121,11 +122,30 @@ export const followView = ({ changes, camera, storage, shown }: Parts): (() => v
   };
 
   restore();
+  let sizes = clusterSizes(shown.getState());
+  /** A taller section would cover the ones below it. */
+  const makeRoom = (): void => {
+    const before = sizes;
+    sizes = clusterSizes(shown.getState());
+    if (deepEqual(sizes, before)) return;
+    const arrange = (arranged: BoardView): BoardView => {
+      const positions = keepInRows(arranged.positions, before, sizes);
+      return positions === arranged.positions ? arranged : { ...arranged, positions };
+    };
+    changes.arrange(arrange, { undoable: false });
+  };
   const stops = [
-    film.subscribe((state) => {
-      if (boardOf(state) === board) return;
-      writeView();
-      restore();
+    film.subscribe((state, { review, boardEdits, sections }) => {
+      if (boardOf(state) !== board) {
+        writeView();
+        restore();
+        sizes = clusterSizes(shown.getState());
+      } else if (
+        state.boardEdits !== boardEdits ||
+        state.sections !== sections ||
+        state.review !== review
+      )
+        makeRoom();
     }),
     camera.state.subscribe(writeSoon),
     view.subscribe((now, before) => {

@@ -1,6 +1,11 @@
 import type { Place } from '../../shared/place.ts';
 import type { BoardView } from '../changes.ts';
-import { allOpenLayout, layoutBoardClusters, overviewLayout } from '../model/cluster-layout.ts';
+import {
+  allOpenLayout,
+  type ClusterSize,
+  layoutBoardClusters,
+  overviewLayout,
+} from '../model/cluster-layout.ts';
 import { DOCUMENTARY } from '../model/shown-documentary.ts';
 
 /** How the sections are laid out by hand, called as `board.arrange(toggleSection(id, ids))`. */
@@ -12,7 +17,7 @@ export const showOverview =
   (view) => ({ ...view, reservesOpen: null, collapsed: ids, positions: overviewLayout(ids) });
 
 export const openAll =
-  (clusters: { id: string; count: number }[]): Arrange =>
+  (clusters: ClusterSize[]): Arrange =>
   (view) => ({ ...view, collapsed: [], positions: allOpenLayout(clusters) });
 
 /** One that came after the board was arranged is closed until it is opened. */

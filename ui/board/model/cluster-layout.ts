@@ -48,8 +48,14 @@ export const hasPlaces = (places: Places | undefined): places is Places =>
 export const overviewLayout = (ids: string[]): Places =>
   Object.fromEntries(ids.map((id, index) => [id, { x: index * BAR_STEP, y: 0 }]));
 
+export interface ClusterSize {
+  id: string;
+  /** Of its tiles. */
+  count: number;
+}
+
 /** In rows, each as high as its tallest section. */
-export const allOpenLayout = (clusters: { id: string; count: number }[]): Places => {
+export const allOpenLayout = (clusters: ClusterSize[]): Places => {
   const places: Places = {};
   let y = 0;
   for (let first = 0; first < clusters.length; first += MOST_IN_ROW) {
@@ -61,6 +67,13 @@ export const allOpenLayout = (clusters: { id: string; count: number }[]): Places
     y += BAR_HEIGHT + Math.max(...rows) * (GRID_TILE_HEIGHT + GAP) + BETWEEN_ROWS;
   }
   return places;
+};
+
+/** Sections that lie in their rows as they were opened stay in rows when they get more tiles. */
+export const keepInRows = (places: Places, before: ClusterSize[], now: ClusterSize[]): Places => {
+  const rows = Object.entries(allOpenLayout(before));
+  const areInRows = rows.every(([id, { x, y }]) => places[id]?.x === x && places[id]?.y === y);
+  return rows.length > 1 && areInRows ? { ...places, ...allOpenLayout(now) } : places;
 };
 
 /** An open section's film begins this far below its top; alone it hangs below the row of bars. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { fittedCamera, zoomedAt } from './camera.ts';
-import { allOpenLayout, layoutBoardClusters } from './cluster-layout.ts';
+import { allOpenLayout, keepInRows, layoutBoardClusters } from './cluster-layout.ts';
 
 test('a view that was saved keeps its places; new sections come to the right of them', () => {
   const saved = { a: { x: 100, y: 50 }, gone: { x: 400, y: 0 }, b: { x: Number.NaN, y: 0 } };
@@ -27,6 +27,15 @@ test('open sections lie in rows of three, each as high as its tallest', () => {
     s2: { x: 1252, y: 0 },
     s3: { x: 0, y: 38 + 3 * 58 + 72 },
   });
+});
+
+test('sections in rows make room for one that grows, unless somebody arranged them', () => {
+  const sized = (...counts: number[]) => counts.map((count, at) => ({ id: `s${at}`, count }));
+  const [before, now] = [sized(7, 7, 7, 7), sized(7, 15, 7, 7, 3)];
+  const rows = allOpenLayout(before);
+  expect(keepInRows(rows, before, now)).toEqual(allOpenLayout(now));
+  const arranged = { ...rows, s3: { x: 20, y: 300 } };
+  expect(keepInRows(arranged, before, now)).toBe(arranged);
 });
 
 test('what lies under the pointer stays there, also at the ends of the zoom', () => {
