@@ -217,9 +217,16 @@ test.each([-0.06, 0.06])(
   async (later) => {
     const first = await open();
     shortenFirst(first);
+    const before = first.plan();
+    hearAgain(later);
+    // More footage came while the script was open.
+    first.give({ map });
+    await settle();
+    expect(first.plan()).toEqual(before);
     first.close();
     hearAgain(later);
     const { plan, clip, script } = await open();
+    expect(plan()).toEqual(before);
     const heard = ({ ranges }: SpeechClip) =>
       map.files[0]?.words?.filter((word) => ranges.some((range) => isWordIn(word, range)));
     for (const spoken of plan())

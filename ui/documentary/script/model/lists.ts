@@ -59,6 +59,9 @@ export const knownSpeech = (
  * was shortened.
  */
 const playedClip = (clip: ScriptClip, words: TranscriptWord[], files: SpokenFile[]): ScriptClip => {
+  // Whole, as it was chosen: moved by milliseconds, the board would take it for other speech, and give
+  // up what was changed of it there.
+  if (clip.words?.length && wordsText(clip.words) === clip.text) return clip;
   const chosen = clip.wordIndices?.flatMap((place) => words[place] ?? []) ?? [];
   const isSame = chosen.length > 0 && wordsText(chosen) === clip.text;
   return (isSame && clipFromWordSelection(clip, words, chosen)) || snapClipToWords(clip, files);
