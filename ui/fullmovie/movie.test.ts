@@ -13,7 +13,7 @@ import type { ChapterApi, MontageTimeline } from './model/hand-over.ts';
 import { createMovie, type MovieParts } from './movie.ts';
 import { chapterHost } from './multicam/host.ts';
 import { removeChapter } from './remove-chapter.ts';
-import { createWholeFilm } from './whole-film.ts';
+import { createWholeFilm, movieExports } from './whole-film.ts';
 
 const saved: FullMovieProject[] = [];
 const missing = new Set<string>();
@@ -408,10 +408,14 @@ test('clips that older versions doubled when their folder had moved stand once i
   close();
 });
 
-test('an export whose movie was left for another one is not said to be of older chapters', async () => {
+test('an export whose movie was left tells how far it is, and is not said to be of older chapters', async () => {
   let finish = () => {};
+  let tell = (_news: { pct: number; projectId?: string }) => {};
   Object.assign(window.desktopBridge ?? {}, {
-    onFullMovieExportProgress: () => () => {},
+    onFullMovieExportProgress: (hear: typeof tell) => {
+      tell = hear;
+      return () => {};
+    },
     fullMovieExport: () =>
       new Promise((resolve) => {
         finish = () => resolve({ ok: true, file: '/whole.mp4' });
@@ -430,6 +434,9 @@ test('an export whose movie was left for another one is not said to be of older 
   close();
   onReport({ api: null, timeline: null, monitor: null });
   stop();
+  tell({ pct: 40, projectId: movie.projectId });
+  tell({ pct: 70, projectId: 'zaze_other' });
+  expect(movieExports.getState()[movie.projectId]?.state.getState().pct).toBe(40);
   finish();
   await exported;
   expect(useToastList.getState().at(-1)?.message).toBe('The full movie is exported.');

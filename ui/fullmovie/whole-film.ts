@@ -76,10 +76,13 @@ const createExport = () => ({
   isSeen: () => false,
 });
 
-/** By the movies' ids. */
-const underWay = new Map<string, ReturnType<typeof createExport>>();
+/** Exports of all movies, open or left, by their ids. */
+export const movieExports = createStore<
+  Record<string, ReturnType<typeof createExport> | undefined>
+>(() => ({}));
 
-export const isExporting = (projectId: string): boolean => underWay.has(projectId);
+export const isExporting = (projectId: string): boolean =>
+  movieExports.getState()[projectId] !== undefined;
 
 const ask = async (
   request: FullMovieExportRequest,
@@ -91,7 +94,7 @@ const ask = async (
 
 export const createWholeFilm = (movie: Movie): WholeFilm => {
   const { record, reports, screen } = movie;
-  const own = underWay.get(movie.projectId) ?? createExport();
+  const own = movieExports.getState()[movie.projectId] ?? createExport();
   const { state, runs } = own;
   const timelines = createRuns();
   let timelineKey = '';
@@ -105,10 +108,10 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
   };
 
   const end = async (): Promise<void> => {
-    underWay.delete(movie.projectId);
+    movieExports.setState({ [movie.projectId]: undefined });
     // An application that was killed answers nothing, and the mark stays for its next start.
     await desktopBridge()?.checkFilesExist([]);
-    if (!underWay.has(movie.projectId)) unmarkExport(movie.projectId);
+    if (!isExporting(movie.projectId)) unmarkExport(movie.projectId);
   };
 
   /** Another film has another text: of other chapters, in another order, or of one made anew. */
@@ -164,11 +167,16 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       const still = runs.begin();
       own.work = new AbortController();
       const { signal } = own.work;
-      underWay.set(movie.projectId, own);
+      movieExports.setState({ [movie.projectId]: own });
       markExport(movie.projectId);
       own.films = filmsNow();
       screen.setState({ message: '' });
       state.setState({ phase: 'run', pct: 0, outPath: null, isOlder: false });
+      // Also while another movie is open.
+      const stopHearing = desktopBridge()?.onFullMovieExportProgress(({ pct, projectId }) => {
+        if (projectId === movie.projectId && still())
+          tell(100 * (1 - own.joining) + own.joining * (Number(pct) || 0));
+      });
       try {
         const parts = await findParts(movie, finished());
         if (!still()) return;
@@ -212,6 +220,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!own.isSeen())
           addToast({ message: `The full movie was not exported: ${message}`, type: 'error' });
       } finally {
+        stopHearing?.();
         if (still()) void end().catch(() => {});
       }
     },
@@ -255,10 +264,6 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     },
     follow: (isSeen = () => true) => {
       own.isSeen = isSeen;
-      const hear = desktopBridge()?.onFullMovieExportProgress(({ pct, projectId }) => {
-        if (projectId === movie.projectId && state.getState().phase === 'run')
-          tell(100 * (1 - own.joining) + own.joining * (Number(pct) || 0));
-      });
       const forget = () => {
         if (state.getState().phase === 'done') state.setState({ phase: 'idle', outPath: null });
       };
@@ -285,7 +290,6 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       };
       window.addEventListener('focus', lookForFile);
       const stops = [
-        hear,
         record.subscribe(look),
         record.subscribe(lookAtFailure),
         reports.subscribe(look),
@@ -293,7 +297,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       return () => {
         if (own.isSeen === isSeen) own.isSeen = () => false;
         window.removeEventListener('focus', lookForFile);
-        for (const stop of stops) stop?.();
+        for (const stop of stops) stop();
       };
     },
   };

@@ -1,5 +1,6 @@
 import './background-runs.css';
 import { useStore } from 'zustand';
+import { movieExports } from '../fullmovie/whole-film.ts';
 import { useMediaPool } from '../mediapool/project.ts';
 import { useMediaPoolRun } from '../mediapool/run.ts';
 import type { RunStatus } from '../projects/runs/run-status.ts';
@@ -7,6 +8,7 @@ import { localReels } from './local-reels.ts';
 import { openProject } from './opening/open-project.ts';
 import { showProduct, useProduct } from './product.ts';
 import type { ProductMode } from './product-names.ts';
+import { useOpenMovie } from './shown-movie.ts';
 import { useView } from './view.ts';
 
 const NOTABLE_PCT = 5;
@@ -58,9 +60,31 @@ const ReelRun = () => {
   return <Run mode="reels" name="Reel" openId={openId} {...run} />;
 };
 
+type MovieExport = NonNullable<ReturnType<typeof movieExports.getState>[string]>;
+
+const ExportRun = ({ projectId, state }: Pick<MovieExport, 'state'> & { projectId: string }) => {
+  const { phase, pct: progress } = useStore(state);
+  const openId = useOpenMovie(({ movie }) => movie?.projectId ?? null);
+  const status = phase === 'run' ? 'processing' : 'idle';
+  return (
+    <Run
+      mode="full-movie"
+      name="Exporting full movie"
+      {...{ status, projectId, openId, progress }}
+    />
+  );
+};
+
+/** Movies that are exported while their user is elsewhere. */
+const ExportRuns = () =>
+  Object.entries(useStore(movieExports)).map(
+    ([projectId, own]) => own && <ExportRun key={projectId} {...{ projectId, state: own.state }} />,
+  );
+
 export const BackgroundRuns = () => (
   <div className="background-runs">
     <MediaPoolRun />
     <ReelRun />
+    <ExportRuns />
   </div>
 );

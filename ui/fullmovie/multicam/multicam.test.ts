@@ -47,6 +47,7 @@ const openMulticam = (
     zazeCancel: async () => false,
     onZazeState: hear,
     onZazeHdProgress: hear,
+    onFullMovieExportProgress: hear,
     getZazeState: async () => ({ status: 'idle' }) as never,
     zazeHdStatus: async () => ({ active: false, pct: 0, jobId: null, outPath: null }),
     zazeCacheProxy: async () => ({ ok: false }),
