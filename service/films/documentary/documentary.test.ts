@@ -51,6 +51,12 @@ test('whole sentences that fit the type are proposed, and all of its speech can 
   expect(chosen('Interviews').eligible).toBe(INTERVIEW.map(({ text }) => text).join(' '));
 });
 
+test('a toast that begins like an interview can be chosen among speeches', () => {
+  const sister = spoken('I am so happy to be here', 'we shared a room for sixteen years');
+  const { eligible } = chooseExcerpts({ type: 'Speeches', sources: [TOAST, sister] });
+  expect(eligible.map(({ source }) => source)).toEqual([0, 1]);
+});
+
 test('where nobody speaks as asked for, nothing is proposed, and all speech can be chosen', () => {
   const { excerpts, eligible } = chooseExcerpts({ type: 'Vows', sources: [TOAST] });
   expect([excerpts, eligible]).toEqual([[], [{ source: 0, first: 0, last: TOAST.length - 1 }]]);

@@ -115,15 +115,21 @@ const join = (sentences: Sentence[], longestGap: number, longest: number): Run[]
   return runs;
 };
 
-/** The sources that sound most like the type; those that sound like none of them tell nothing against it. */
-const fitting = (sources: Sentence[][], type: SoundType): Sentence[][] => {
+/** One phrase, such as "I am so happy", is said in vows, toasts and interviews alike. */
+const CLEARLY = 3;
+
+/**
+ * The sources that sound most like the type. What sounds less like another one than `clearly` tells
+ * nothing against it.
+ */
+const fitting = (sources: Sentence[][], type: SoundType, clearly = 0): Sentence[][] => {
   const likeness = sources.map((sentences) =>
     soundsLike(sentences.flatMap(({ words }) => words).join(' ')),
   );
   return sources.filter((_, at) => {
     const here = likeness[at] as Record<SoundType, number>;
     const most = Math.max(...SOUND_TYPES.map((other) => here[other]));
-    return here[type] >= most / 2;
+    return most < clearly || here[type] >= most / 2;
   });
 };
 
@@ -132,10 +138,11 @@ export const chooseExcerpts = ({ type, sources }: SpeechRequest): SpeechChoice =
     .map((utterances, source) => sentencesOf(utterances, source).filter(saysSomething))
     .filter((sentences) => sentences.length > 0);
   const fit = fitting(spoken, type);
+  const usable = fitting(spoken, type, CLEARLY);
   const rated = fit.map((sentences) => sentences.map((sentence) => rate(sentence, type)));
   return {
     excerpts: join(propose(rated), SAME_BREATH, LONGEST_EXCERPT),
     // Whoever asks for vows where only toasts were filmed can still take one of them.
-    eligible: join((fit.length > 0 ? fit : spoken).flat(), Infinity, Infinity),
+    eligible: join((usable.length > 0 ? usable : spoken).flat(), Infinity, Infinity),
   };
 };
