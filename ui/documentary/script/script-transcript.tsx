@@ -19,6 +19,8 @@ export const ScriptTranscript = ({ script }: { script: Script }) => {
   const { transcriptOrder, transcriptPositions } = useStore(state);
   const map = useStore(speech.state, (found) => found.map);
   const eligible = useStore(speech.state, (found) => found.eligible);
+  const isAsking = useStore(speech.state, ({ busy }) => busy);
+  const status = useStore(given, (film) => film.status);
   const shown = useMemo(
     () => (map ? transcriptViewFiles(map, eligible, list) : { files: [] }),
     [map, eligible, list],
@@ -31,6 +33,7 @@ export const ScriptTranscript = ({ script }: { script: Script }) => {
       positions={transcriptPositions}
       revealClip={useStore(view, ({ reveal }) => reveal)}
       playback={useStore(playing.report)}
+      isWaiting={isAsking || status === 'preparing' || status === 'waiting'}
       onAdd={(clip) => addFromTranscript(script, clip as ScriptClip)}
       onPlay={(clip) => playWords(script, clip)}
       onTogglePlayback={() => toggleHeld(script)}

@@ -31,6 +31,8 @@ interface Props extends TranscriptListener {
   /** A clip to be shown on its card; each request is a new object. */
   revealClip: { clip: SpeechClip } | null;
   playback: ViewerReport;
+  /** The speech is still being written down: nobody knows yet whether there is none. */
+  isWaiting?: boolean;
 }
 
 /** The speech of each file as a card of text on a free board. */
@@ -41,6 +43,7 @@ export const TranscriptBoard = ({
   positions = NO_POSITIONS,
   revealClip,
   playback,
+  isWaiting = false,
   ...listener
 }: Props) => {
   const [board] = useState(createTranscriptBoard);
@@ -76,7 +79,7 @@ export const TranscriptBoard = ({
 
   return (
     <div ref={area} className="doc-board">
-      {width !== null && shown.length === 0 ? (
+      {width !== null && shown.length === 0 && !(isWaiting && cards.length === 0) ? (
         <EmptyState
           alone
           title="No script available."
