@@ -10,6 +10,18 @@ import { documentaryClipKey, documentaryClipSignature } from './clips.ts';
 const byKey = (clips: SpeechClip[]): Map<string, SpeechClip> =>
   new Map(clips.map((clip) => [documentaryClipKey(clip), clip]));
 
+/** The same words from another recorder, or from the camera again. */
+const heardAs = (
+  clip: SpeechClip,
+  { audioPath, recorderSync }: Partial<SpeechClip>,
+): SpeechClip => ({
+  ...clip,
+  ...{ audioPath, recorderSync },
+});
+
+const wordsOf = (clip: SpeechClip | undefined): string =>
+  documentaryClipSignature(clip && heardAs(clip, {}));
+
 const keyOf = (item: DocumentaryItem): string | null =>
   item.kind === 'speech' ? documentaryClipKey(item.original) : null;
 
@@ -52,8 +64,10 @@ export const mergeDocumentaryPlan = (
     if (item.kind !== 'speech' || key === null) return [item];
     const clip = now.get(key);
     if (!clip) return [];
-    const isSame = documentaryClipSignature(clip) === documentaryClipSignature(before.get(key));
-    return [isSame ? item : { ...item, clip, original: clip }];
+    const was = before.get(key);
+    if (documentaryClipSignature(clip) === documentaryClipSignature(was)) return [item];
+    const isSaid = wordsOf(clip) === wordsOf(was);
+    return [{ ...item, clip: isSaid ? heardAs(item.clip, clip) : clip, original: clip }];
   });
   const isSameOrder = isSameList([...before.keys()], [...now.keys()]);
   const items = isSameOrder ? kept : regroup(kept, plan.clips, before);
@@ -61,7 +75,7 @@ export const mergeDocumentaryPlan = (
   const signatures = (list: DocumentaryItem[]) =>
     new Map(
       list.flatMap((item): [string, string][] =>
-        item.kind === 'speech' ? [[item.id, documentaryClipSignature(item.clip)]] : [],
+        item.kind === 'speech' ? [[item.id, wordsOf(item.clip)]] : [],
       ),
     );
   const [heard, hears] = [signatures(edit.items), signatures(items)];

@@ -88,6 +88,11 @@ test('a changed script keeps what the board did to speech that stayed', () => {
   expect(rewritten.items[3]).toMatchObject({ clip: { end: 8 } });
   expect(rewritten.overlays).toEqual([]);
 
+  const recorded = { clips: [clip('a'), { ...clip('b'), audioPath: '/bed.m4a' }] };
+  const heard = mergeDocumentaryPlan(changed, recorded);
+  expect(heard.items[3]).toMatchObject({ clip: { ...short, audioPath: '/bed.m4a' } });
+  expect(heard.overlays).toEqual(changed.overlays);
+
   const without = removeDocumentaryItem(edit, 'speech-0');
   const grown = mergeDocumentaryPlan(without, { clips: [clip('a'), clip('b'), clip('c')] });
   expect(grown.items.map((item) => item.kind === 'speech' && item.clip.id)).toEqual([
