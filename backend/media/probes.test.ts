@@ -62,7 +62,8 @@ test('every kind of file is told for what it is', async () => {
   );
   expect(each).toEqual(samples.map(([, seconds]) => seconds || null));
   const playing = samples.filter(([, , plays]) => plays).map(([name]) => at(name));
-  expect(checked.validPaths.toSorted()).toEqual(playing.toSorted());
+  // A camera's files stay in the order in which they were added.
+  expect(checked.validPaths).toEqual(playing);
   expect(checked.invalidPaths).toHaveLength(samples.length - playing.length);
   expect(inspected.files).toEqual(
     Object.fromEntries(

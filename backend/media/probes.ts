@@ -100,11 +100,9 @@ export const probeChannels: Feature = (app) => ({
     return { ok: true, files: Object.fromEntries(await probeEach(filePaths, inspect)) };
   },
   'validate-video-files': async (_caller, { filePaths }) => {
-    const validPaths: string[] = [];
-    const invalidPaths: string[] = [];
-    await probeEach(filePaths, async (path) => {
-      ((await probePlayableVideo(path)) ? validPaths : invalidPaths).push(path);
-    });
-    return { validPaths, invalidPaths };
+    const checked = await probeEach(filePaths, probePlayableVideo);
+    const pathsThat = (play: boolean) =>
+      checked.filter(([, plays]) => plays === play).map(([path]) => path);
+    return { validPaths: pathsThat(true), invalidPaths: pathsThat(false) };
   },
 });

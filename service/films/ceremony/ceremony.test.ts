@@ -5,9 +5,11 @@ import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { soundEnvelope } from '../../../backend/tools/sound-envelope.ts';
 import type { MulticamCutList, MulticamSyncMap } from '../../../common/films/multicam-cut.ts';
 import { alignRecorders } from '../../../common/sound/align-recorders.ts';
+import { ENVELOPE_RATE } from '../../../common/sound/envelope.ts';
 import { createReference } from '../../../common/sound/sync-reference.ts';
 import { heardFar, record, speechLoudness } from '../../../tests/support/speech.ts';
 import { generateFilm, openTestHouse, type TestHouse } from '../../test-client.ts';
+import { placeCameras } from './place-cameras.ts';
 import { type PlacedCamera, planCut } from './plan-cut.ts';
 
 const SAID = speechLoudness(60, 41);
@@ -85,6 +87,33 @@ test.each([
   expect(seen).toEqual(planned);
   const { offset } = alignRecorders(await soundEnvelope(film), [createReference(SAID)]);
   expect(Math.abs(offset - wish.begins)).toBeLessThan(0.04);
+});
+
+test('the sound of a camera that stopped and began again is heard from its first file on', async () => {
+  const film = (name: string, from: number, seconds: number) =>
+    record(house.dataFolder, name, heardFar(SAID, { from, seconds }));
+  const [first, second, wide] = await Promise.all([
+    film('first.wav', 2, 24),
+    film('second.wav', 32, 24),
+    film('wide.wav', 5, 50),
+  ]);
+  const wish = {
+    cameras: [
+      { name: 'Main', isMain: true, files: [second, first] },
+      { name: 'Wide', isMain: false, files: [wide] },
+    ],
+    ...{ recorder: null, cameraAudio: [second, first], ambience: [], isParty: false },
+  };
+  const { signal } = new AbortController();
+  const { map, loudness } = await placeCameras(
+    wish,
+    (path) => path,
+    () => {},
+    signal,
+  );
+  expect(map.offsets[first]).toBeCloseTo(0, 1);
+  expect(map.offsets[second]).toBeCloseTo(30, 1);
+  expect(loudness.length / ENVELOPE_RATE).toBeCloseTo(54, 0);
 });
 
 test('cameras of another hour are refused in words', async () => {

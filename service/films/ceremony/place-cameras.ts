@@ -98,6 +98,8 @@ export const placeCameras = async (
   if (heard.some(({ isRecorder, envelope }) => isRecorder && envelope.length === 0))
     refuse(422, 'The sound of this cut could not be read. Choose another recording.');
   const { clocks, edges } = await findCommonClock(heard, signal);
+  // The camera that is heard may have files from before the first one of its list.
+  const beginning = Math.min(...clocks.slice(0, main.length).map((clock) => clock?.start ?? 0));
   report(1);
 
   const map: PlacedCameras['map'] = { offsets: {}, durations: {}, drift: {}, syncRejected: {} };
@@ -109,7 +111,8 @@ export const placeCameras = async (
       map.syncRejected[file] = true;
       continue;
     }
-    const { start, scale } = clock;
+    const { scale } = clock;
+    const start = clock.start - beginning;
     map.offsets[file] = start;
     map.drift[file] = scale - 1;
     const scores = edges.flatMap(({ a, b, score = 1 }) =>
