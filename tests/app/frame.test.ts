@@ -22,6 +22,8 @@ const ask = (path: string, body?: unknown, token?: string) =>
   askService(stage.service.address + path, body, token);
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
+/** Coming from a full movie, one sees its films first. */
+const showHighlights = () => page.getByRole('tab', { name: 'Highlights' }).click();
 const heading = (name: string) => page.getByRole('heading', { name, exact: true });
 
 const accessToken = () =>
@@ -76,6 +78,7 @@ test('projects and cloud jobs are kept current', async () => {
   await page.clock.install();
   await page.reload();
   await button('Show projects').click();
+  await showHighlights();
   const rows = page.locator('.project-row');
   await rows.getByText('Uploading…').waitFor();
   expect(await rows.getByRole('heading').allTextContents()).toEqual(['Maya & Tom', 'Noa & Daniel']);
@@ -88,6 +91,7 @@ test('projects and cloud jobs are kept current', async () => {
   await ask('/control/answers', { path: '/jobs', times: 100 });
   await page.reload();
   await button('Show projects').click();
+  await showHighlights();
   await rows.getByText('Ready').waitFor();
 });
 
@@ -104,12 +108,15 @@ test('a screen that fails leaves the frame working and can be tried again', asyn
   await button('CRM').click();
   await page.getByRole('tab', { name: 'Deliveries' }).waitFor();
   await button('Projects').click();
+  await showHighlights();
   await heading('Something went wrong').waitFor();
   await button('Full movie').click();
   await heading('Full movie').waitFor();
   await button('Show projects').click();
+  await showHighlights();
   await mend.evaluate((undo) => undo());
   await button('Try again').click();
+  await showHighlights();
   await heading('Noa & Daniel').waitFor();
 });
 
