@@ -231,7 +231,8 @@ test('another song changes only the part of a finished film that lies under it',
   await settle();
   expect(film.getState().sections).toHaveLength(5);
   music.changeSongs(withSong(film.getState().songs, 1, slow));
-  expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
+  // However many cuts the song has, nobody has to look for their shots.
+  expect(await board.build.generate()).toMatchObject({ ok: true });
   expect(opening()).toEqual(before);
   expect(film.getState().sections.at(-1)?.end).toBe(musicLength(film.getState().songs));
 
