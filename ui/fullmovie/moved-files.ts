@@ -1,7 +1,11 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../common/films/footage.ts';
 import { mapTexts } from '../../common/map-texts.ts';
-import type { FullMovieChapter, MulticamCamera } from '../../common/projects/full-movie-project.ts';
+import type {
+  LivePart,
+  MulticamCamera,
+  MulticamPart,
+} from '../../common/projects/full-movie-project.ts';
 import { findFilesBeside } from '../film/files-beside.ts';
 import { foundSince, movesOf, noteMoved } from '../projects/library/moved-footage.ts';
 import { baseName } from '../shared/base-name.ts';
@@ -43,15 +47,45 @@ const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[] => [
 const follow = <Part>(part: Part, moved: Moved): Part =>
   mapTexts(part, (text) => moved.get(text) ?? text);
 
+type Cut = Pick<MulticamPart, 'cameras' | 'recorderFiles'>;
+
+/**
+ * Where a recording lay and where it lies may both be in a cut: it was shared, or added again by its
+ * user. It stays where it was first.
+ */
+const withoutDoubles = <Part extends Cut | null | undefined>(cut: Part, moved: Moved): Part => {
+  const { cameras = [], recorderFiles = [] } = cut ?? {};
+  const recorded = [...cameras.flatMap(({ files }) => files), ...recorderFiles];
+  const doubles = new Set(recorded.flatMap((path) => moved.get(path) ?? []));
+  if (!recorded.some((path) => doubles.has(path))) return cut;
+  const withoutThem = (files: string[]) => files.filter((path) => !doubles.has(path));
+  const own = cameras.map((camera) => ({ ...camera, files: withoutThem(camera.files) }));
+  // A camera that came with the doubles goes with them.
+  const left = own.filter(({ id, files }) => files.length > 0 || !id.startsWith('shared_'));
+  return { ...cut, cameras: left, recorderFiles: withoutThem(recorderFiles) };
+};
+
+const withMovedFootage = <Part extends LivePart | null | undefined>(
+  uncut: Part,
+  moved: Moved,
+): Part => {
+  const followed = follow(uncut, moved);
+  if (!followed || followed === uncut) return uncut;
+  const { footage } = uncut ?? {};
+  return {
+    ...followed,
+    ...(footage && withFootage(noteMoved(joinDoubles(footage, moved), moved))),
+    ...(followed.recorders && { recorders: [...new Set(followed.recorders)] }),
+  };
+};
+
 const withMoved = (movie: MovieRecord, moved: Moved): MovieRecord => ({
   ...movie,
-  ceremony: follow(movie.ceremony, moved),
+  ceremony: follow(withoutDoubles(movie.ceremony, moved), moved),
   chapters: mapSame(movie.chapters, (chapter) => {
-    const live = follow(chapter.live, moved);
-    const uncut = follow(chapter.uncut, moved);
-    if (live === chapter.live && uncut === chapter.uncut) return chapter;
-    const footage = uncut?.footage && noteMoved(uncut.footage, moved);
-    return { ...chapter, live, uncut: footage ? { ...uncut, footage } : uncut };
+    const live = follow(withoutDoubles(chapter.live, moved), moved);
+    const uncut = withMovedFootage(chapter.uncut, moved);
+    return live === chapter.live && uncut === chapter.uncut ? chapter : { ...chapter, live, uncut };
   }),
 });
 
@@ -62,33 +96,11 @@ export const takeFound = (record: StoreApi<MovieRecord>): void => {
   if (moved.size > 0) record.setState(withMoved(movie, moved));
 };
 
-const withoutDoubles = (
-  { live, uncut, ...chapter }: FullMovieChapter,
-  doubles: Moved,
-): FullMovieChapter => {
-  const cameras = live?.cameras ?? [];
-  const taken = new Set(cameras.flatMap(({ files }) => files.map((path) => doubles.get(path))));
-  const own = cameras.map((camera) => ({
-    ...camera,
-    files: camera.files.filter((path) => !taken.has(path)),
-  }));
-  // A camera that came with the doubles goes with them.
-  const left = own.filter(({ id, files }) => files.length > 0 || !id.startsWith('shared_'));
-  return {
-    ...chapter,
-    ...(live && { live: { ...live, ...(taken.size > 0 && { cameras: left }) } }),
-    ...(uncut && {
-      uncut: { ...uncut, ...(uncut.footage && withFootage(joinDoubles(uncut.footage, doubles))) },
-    }),
-  };
-};
-
 /** Once, when the movie opens. */
 const joinDoubled = async (record: StoreApi<MovieRecord>): Promise<void> => {
   const doubles = await findDoubles(weddingFootage(record.getState()).files);
   if (doubles.size === 0) return;
-  const join = (chapter: FullMovieChapter) => withoutDoubles(chapter, doubles);
-  record.setState((movie) => withMoved({ ...movie, chapters: movie.chapters.map(join) }, doubles));
+  record.setState((movie) => withMoved(movie, doubles));
 };
 
 /** The same for what lay beside it, until the returned function is called. */

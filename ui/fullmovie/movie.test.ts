@@ -441,3 +441,23 @@ test('an export whose movie was left tells how far it is, and is not said to be 
   await exported;
   expect(useToastList.getState().at(-1)?.message).toBe('The full movie is exported.');
 });
+
+test('recordings that their user added again where their folder lies now are in a ceremony once', async () => {
+  const files = (folder: string) => [1, 2, 3].map((clip) => `/${folder}/A/${clip}.mp4`);
+  const footage = [...files('day'), ...files('disk')].map((path) => ({
+    ...{ path, name: path.slice(-5), duration: 700 + Number(path.at(-5)) },
+  }));
+  for (const path of [...files('day'), '/day/REC.WAV']) missing.add(path);
+  const paths = footage.map(({ path }) => path);
+  const movie = openMovie({
+    cameras: [{ id: 'a', name: 'A', role: 'primary', files: paths }],
+    recorderFiles: ['/day/REC.WAV', '/disk/REC.WAV'],
+    chapters: [{ id: 'reception', engine: 'uncut', uncut: { footage, files: paths } }],
+  });
+  const close = movie.open();
+  await vi.advanceTimersByTimeAsync(100);
+  const { cameras, recorderFiles } = movie.record.getState().ceremony;
+  expect(cameras[0]?.files).toEqual(files('disk'));
+  expect(recorderFiles).toEqual(['/disk/REC.WAV']);
+  close();
+});
