@@ -40,6 +40,7 @@ export const useNearRows = (
     end: 0,
   }));
   const look = useRef(() => {});
+  const isDrawn = useRef(false);
   useLayoutEffect(() => {
     const element = grid.current;
     if (!element) return;
@@ -56,7 +57,14 @@ export const useNearRows = (
       frame ||= requestAnimationFrame(lookNow);
     };
     look.current = lookSoon;
-    lookNow();
+    if (isDrawn.current) lookNow();
+    else {
+      // The page comes first, with the grid's height, and its tiles in the next frame.
+      const { width } = element.getBoundingClientRect();
+      setRows((known) => ({ ...known, ...layOutTiles(shape, width) }));
+      lookSoon();
+    }
+    isDrawn.current = true;
     const observer = new view.ResizeObserver(lookSoon);
     observer.observe(element);
     // Scrolling does not bubble: whichever element does it is heard on the way down.
