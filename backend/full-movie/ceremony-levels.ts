@@ -6,7 +6,7 @@ import { withFewSounds } from '../renders/few-sounds.ts';
 import { readVersion } from '../renders/sources.ts';
 import { type MeasuredSound, measureLift } from '../tools/measure-lift.ts';
 import type { SoundPiece } from '../tools/sound-track.ts';
-import { ceremonyMix } from './ceremony-sound.ts';
+import { ceremonyMix, raisedAsInFilm } from './ceremony-sound.ts';
 
 /** How much a ceremony's sound is raised, from moment to moment: the same in its film and in editors. */
 
@@ -25,15 +25,13 @@ const POLISH = [
 ].join(';');
 
 /**
- * Both channels are raised alike: of one the filters listen to an hour in half the time. Where a wrong
- * cable turned one of them around, nothing would be left of both together, were they not a little apart.
+ * Where a wrong cable turned one channel around, nothing would be left of both together, were they not a
+ * little apart.
  */
-const TOGETHER = 'adelay=0|11,pan=mono|c0=0.707*FL+0.707*FR';
+const APART = 'adelay=0|11';
 
-const forFilters = (layers: SoundPiece[][], total: number): MeasuredSound => {
-  const { inputs, graph } = ceremonyMix(layers, total);
-  return { inputs, graph: `${graph};[mix]${TOGETHER}[one]`, label: 'one' };
-};
+/** Both channels are raised alike: of one the filters listen to an hour in half the time. */
+const TOGETHER = `${APART},pan=mono|c0=0.707*FL+0.707*FR`;
 
 const isLift = (stored: unknown): stored is GainEnvelope => Array.isArray(stored);
 
@@ -47,27 +45,70 @@ export interface LevelWork {
   onProgress?: (share: number) => void;
 }
 
-/**
- * Where nobody speaks the level goes on from one speaker to the next. The filters themselves would
- * raise the room's hiss there, by 10 dB and more within a pause.
- */
-export const ceremonyLift = async (
+interface Listening {
+  /** What is made of the whole sound before it is measured. */
+  form: string;
+  filters: string;
+  heeds: 'voices' | 'all';
+}
+
+const liftBy = async (
+  { form, filters, heeds }: Listening,
   layers: SoundPiece[][],
   total: number,
   { records, signal, onProgress }: LevelWork,
 ): Promise<GainEnvelope> => {
-  const { inputs, graph } = forFilters(layers, total);
+  const forFilters = (heard: SoundPiece[][]): MeasuredSound => {
+    const { inputs, graph } = ceremonyMix(heard, total);
+    return { inputs, graph: `${graph};[mix]${form}[one]`, label: 'one' };
+  };
+  const { inputs, graph } = forFilters(layers);
   const files = await Promise.all(
     inputs.flatMap((input) => ('file' in input ? readVersion(input.file) : [])),
   );
-  const key = hashOf(JSON.stringify([files, inputs, graph, POLISH, 'voices']));
+  const key = hashOf(JSON.stringify([files, inputs, graph, filters, heeds]));
   const record = join(records, `${key}.json`);
   return keptRecord(record, isLift, () =>
     withFewSounds(layers, { target: record, signal }, (few) =>
-      measureLift(forFilters(few, total), POLISH, {
-        ...{ signal, isNoisy: true },
+      measureLift(forFilters(few), filters, {
+        ...{ signal, heeds },
         onHeard: (seconds) => onProgress?.(Math.min(1, seconds / total)),
       }),
     ),
   );
+};
+
+/**
+ * Where nobody speaks the level goes on from one speaker to the next. The filters themselves would
+ * raise the room's hiss there, by 10 dB and more within a pause.
+ */
+export const ceremonyLift = (
+  layers: SoundPiece[][],
+  total: number,
+  work: LevelWork,
+): Promise<GainEnvelope> =>
+  liftBy({ form: TOGETHER, filters: POLISH, heeds: 'voices' }, layers, total, work);
+
+/** Of the time that both measurements take. */
+const LIFTING = 0.7;
+
+/**
+ * The same for an editor, who has nothing that holds peaks down: a loud voice after soft ones would be
+ * up to 4 dB louder there than in the film.
+ */
+export const ceremonyLiftForEditors = async (
+  layers: SoundPiece[][],
+  total: number,
+  work: LevelWork,
+): Promise<GainEnvelope> => {
+  const { onProgress } = work;
+  const lift = await ceremonyLift(layers, total, {
+    ...work,
+    onProgress: (share) => onProgress?.(LIFTING * share),
+  });
+  const filters = raisedAsInFilm(lift);
+  return liftBy({ form: APART, filters, heeds: 'all' }, layers, total, {
+    ...work,
+    onProgress: (share) => onProgress?.(LIFTING + (1 - LIFTING) * share),
+  });
 };

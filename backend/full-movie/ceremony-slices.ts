@@ -1,5 +1,5 @@
 import type { ReviewRange } from '../../common/films/multicam-cut.ts';
-import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
+import type { AudioLane, GainEnvelope, VideoSlice } from '../../common/films/timeline-slices.ts';
 import { PREMIERE_LABELS } from '../timelines/full-movie/chapters.ts';
 import type { SoundPiece } from '../tools/sound-track.ts';
 import { type CeremonySound, mainSound, roomSound } from './ceremony-sound.ts';
@@ -7,6 +7,12 @@ import { type CeremonySound, mainSound, roomSound } from './ceremony-sound.ts';
 /** A ceremony's cut as an editor has it: its cameras' files, and its sound below them. */
 
 const ROOM_DB = -12;
+
+/** The film has the tone of the room a little softer. */
+const asSoftAsInFilm = ({ gain = 1 }: SoundPiece): GainEnvelope => [
+  { time: 0, gain: gain / 10 ** (ROOM_DB / 20) },
+];
+
 const REVIEW_LABEL = 'Rose';
 
 /** A cut is split where a moment to look at begins or ends. */
@@ -69,7 +75,11 @@ export const ceremonySlices = (
       ...mainSound(sound, total).map((piece) =>
         laneOf(piece, { gainDb: 0, trackRole: 'recorder' }),
       ),
-      ...rooms.map((piece) => laneOf(piece, { gainDb: ROOM_DB, trackRole: 'source' })),
+      ...rooms.map((piece) =>
+        laneOf(piece, {
+          ...{ gainDb: ROOM_DB, gainEnvelope: asSoftAsInFilm(piece), trackRole: 'source' },
+        }),
+      ),
     ],
   };
 };

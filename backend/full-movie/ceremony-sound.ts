@@ -128,6 +128,9 @@ export const ceremonyMix = (
 /** No peak is cut off, where somebody shouts among soft voices. */
 const LIMIT = 'alimiter=limit=0.84:level=disabled:latency=1';
 
+/** What the film does to its sound. */
+export const raisedAsInFilm = (lift: GainEnvelope): string => `${followEnvelope(lift)},${LIMIT}`;
+
 /** The whole sound as the film has it, raised by its lift: a graph that ends in [sound]. */
 export const ceremonySound = (
   layers: SoundPiece[][],
@@ -136,5 +139,5 @@ export const ceremonySound = (
 ): { inputs: MediaInput[]; graph: string } => {
   const { inputs, graph } = ceremonyMix(layers, total);
   const end = `apad,atrim=duration=${total.toFixed(6)}[sound]`;
-  return { inputs, graph: `${graph};[mix]${followEnvelope(lift)},${LIMIT},${end}` };
+  return { inputs, graph: `${graph};[mix]${raisedAsInFilm(lift)},${end}` };
 };

@@ -30,6 +30,13 @@ const call = callerOf(
   caller,
 );
 
+/** How loud each second is, in dB. */
+const secondsOf = (tenths: number[]): number[] =>
+  Array.from({ length: tenths.length / 10 }, (_, second) => {
+    const part = tenths.slice(10 * second, 10 * second + 10);
+    return 10 * Math.log10(part.reduce((sum, level) => sum + level ** 2, 0) / 10);
+  });
+
 const A = 'zaze-c1-f1-a & b #1.mp4';
 const B = 'zaze-c2-f1-upright.mp4';
 const sync: MulticamSyncMap = {
@@ -128,6 +135,43 @@ test('a recorder that was set too low is as loud in an editor as in the film', a
   const raised = await loudnessOfTimeline(timeline);
   const misses = raised.map((level, at) => 20 * Math.log10(level / (spoken[at] ?? 0)));
   expect(Math.max(...misses.slice(0, 19).map(Math.abs))).toBeLessThan(1.5);
+});
+
+test('a ceremony that its cameras heard is as loud in every editor as in the film', async () => {
+  const folder = app.folders.application;
+  const picture = ['-f', 'lavfi', '-i', 'color=size=64x36:rate=25:duration=24'];
+  const film = (name: string, seed: number, level: string) =>
+    makeMedia(
+      ...([folder, name, ...picture, '-f', 'lavfi'] as const),
+      // With peaks as high above the rest as those of a voice.
+      ...['-i', `aevalsrc=pow(2*random(${seed})-1\\,21):d=24:s=8000`],
+      ...['-af', `volume='${level}':eval=frame`, '-shortest'],
+    );
+  // A soft voice, and suddenly a loud one; then the camera stops, and only the room's is left.
+  const near = await film('near.mp4', 1, 'if(lt(t,10),0.08,1)');
+  const far = await film('far.mp4', 2, '0.1');
+  const [voices, room] = ['zaze-c1-f1-near.mp4', 'zaze-c2-f1-far.mp4'] as const;
+  const request = {
+    edl: [{ src: room, in: 0, dur: 24, recIn: 0 }],
+    sync: {
+      ...{ fps: 25, t0: 0, cameraAudio: [voices], ambience: [room] },
+      ...{ offsets: { [voices]: 0, [room]: 0 }, durations: { [voices]: 16, [room]: 24 } },
+    },
+    localFiles: [near, far],
+  };
+  const built = await call('zaze-build-xml', request);
+  const rendered = await call('zaze-render-hd', { ...request, label: 'Heard' });
+  if (!built.ok || !('outPath' in rendered)) throw new Error(JSON.stringify([built, rendered]));
+  const inFilm = secondsOf(await loudnessOfFilm(rendered.outPath));
+  for (const timeline of [
+    readXmeml(readFileSync(built.xmlPath, 'utf8')),
+    readFcpxml(readFileSync(built.fcpXmlPath ?? '', 'utf8')),
+  ]) {
+    const heard = secondsOf(await loudnessOfTimeline(timeline));
+    const misses = heard.map((level, at) => level - (inFilm[at] ?? 0));
+    expect(misses).toHaveLength(24);
+    expect(Math.max(...misses.map(Math.abs))).toBeLessThan(1);
+  }
 });
 
 test('rounds of a party stand apart, each in its colour; in a whole film they follow as in the film', async () => {

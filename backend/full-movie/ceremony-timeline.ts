@@ -14,11 +14,11 @@ import { publishFile } from '../files/publish.ts';
 import { buildEditorTimeline } from '../timelines/editor-timeline.ts';
 import { roleOf } from '../timelines/fcpxml/sounds.ts';
 import type { LiveTimeline } from '../timelines/full-movie/full-movie-timeline.ts';
-import { envelopeBetween } from '../timelines/slices/gain-envelope.ts';
+import { envelopeBetween, mergeGainEnvelopes } from '../timelines/slices/gain-envelope.ts';
 import { convertAudioForEditor } from '../timelines/sources/editor-audio.ts';
 import { copySongsBeside } from '../timelines/sources/songs-beside.ts';
 import { failureText } from '../tools/failure-text.ts';
-import { ceremonyLift, type LevelWork, recordsIn } from './ceremony-levels.ts';
+import { ceremonyLiftForEditors, type LevelWork, recordsIn } from './ceremony-levels.ts';
 import { type CeremonySlices, ceremonySlices } from './ceremony-slices.ts';
 import { type CeremonySound, soundLayers } from './ceremony-sound.ts';
 import { findCutFiles } from './cut-files.ts';
@@ -43,10 +43,13 @@ const asLoudAsInFilm = async (
   heard: CeremonySound,
   work: LevelWork,
 ): Promise<AudioLane[]> => {
-  const lift = await ceremonyLift(soundLayers(heard, total), total, work);
+  const lift = await ceremonyLiftForEditors(soundLayers(heard, total), total, work);
   return audioLanes.map((lane) => ({
     ...lane,
-    gainEnvelope: envelopeBetween(lift, lane.tlStart, lane.tlEnd),
+    gainEnvelope: mergeGainEnvelopes(
+      lane.gainEnvelope,
+      envelopeBetween(lift, lane.tlStart, lane.tlEnd),
+    ),
   }));
 };
 

@@ -105,15 +105,23 @@ export interface Measuring {
   signal?: AbortSignal;
   /** Some filters need minutes for an hour: is told the seconds that are measured. */
   onHeard?: (seconds: number) => void;
-  /** Recorded in a room: its noise tells no lift either, however loud it is. */
-  isNoisy?: boolean;
+  /**
+   * What tells the lift: 'voices' of a recording whose room is never silent, or 'all', its noise too.
+   * If absent, whatever is no silence.
+   */
+  heeds?: 'voices' | 'all';
 }
+
+const quietestOf = (steps: Step[], heeds: Measuring['heeds']): number => {
+  if (heeds === 'all') return NO_SOUND;
+  return heeds === 'voices' ? noiseOf(steps) : SILENCE;
+};
 
 /** Empty for a sound that is silent all along. */
 export const measureLift = async (
   { inputs, graph, label = '0:a' }: MeasuredSound,
   filters: string,
-  { signal, onHeard, isNoisy = false }: Measuring = {},
+  { signal, onHeard, heeds }: Measuring = {},
 ): Promise<GainEnvelope> => {
   const small = `aresample=${RATE},aformat=sample_fmts=fltp:channel_layouts=mono`;
   const chains = [
@@ -137,5 +145,5 @@ export const measureLift = async (
   });
   const { buffer, byteOffset, length } = Buffer.concat(heard);
   const steps = stepsOf(new Int16Array(buffer, byteOffset, length >> 1));
-  return liftOf(steps, isNoisy ? noiseOf(steps) : SILENCE);
+  return liftOf(steps, quietestOf(steps, heeds));
 };
