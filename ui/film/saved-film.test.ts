@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { createWorkingFilms } from '../../backend/projects/working-films.ts';
 import type { BoardEdits } from '../../common/films/board-edits.ts';
 import { flowShape } from '../../common/films/flow-shape.ts';
@@ -21,29 +21,43 @@ const tell = (
     return part;
   });
 
-test('told by its changes, a film is stored as it is, and one clip of many is told alone', () => {
-  const changes = createFilmChanges();
-  const films = createWorkingFilms();
-  const clips = Array.from({ length: 200 }, (_, clip) => clipOf(clip));
-  const session = { batch: clips, picked: [], offered: [], sourcePaths: [] };
-  const film = restoreFilm({ boardEdits: { brollSession: session, shotSpeeds: { a: 1 } } });
-  const steps: BoardEdits[] = [
-    film.boardEdits,
-    { ...film.boardEdits, brollSession: { ...session, picked: clips.slice(5, 6) } },
-    { brollSession: { ...session, batch: clips.slice(1) }, shotSpeeds: { b: 0.5 } },
-    { order: ['a'], shotSpeeds: undefined },
-    {},
-  ];
-  const sizes = steps.map((boardEdits, step) => {
-    const now = { ...film, boardEdits };
-    const told = tell(changes.take(now), films, step === 0);
-    expect(JSON.parse(films.read('film')?.pieces.join('') ?? '')).toEqual(
-      JSON.parse(filmToJson(now)),
-    );
-    return JSON.stringify(told).length;
-  });
-  expect(sizes[1]).toBeLessThan(300);
-});
+afterEach(() => vi.restoreAllMocks());
+
+test.each([
+  ['at once', 0],
+  ['in many parts', 4],
+])(
+  'told by its changes %s, a film is stored as it is, and one clip of many is told alone',
+  (_how, msForEach) => {
+    let clock = 0;
+    vi.spyOn(performance, 'now').mockImplementation(() => {
+      clock += msForEach;
+      return clock;
+    });
+    const changes = createFilmChanges();
+    const films = createWorkingFilms();
+    const clips = Array.from({ length: 200 }, (_, clip) => clipOf(clip));
+    const session = { batch: clips, picked: [], offered: [], sourcePaths: [] };
+    const film = restoreFilm({ boardEdits: { brollSession: session, shotSpeeds: { a: 1 } } });
+    const steps: BoardEdits[] = [
+      film.boardEdits,
+      { ...film.boardEdits, brollSession: { ...session, picked: clips.slice(5, 6) } },
+      { brollSession: { ...session, batch: clips.slice(1) }, shotSpeeds: { b: 0.5 } },
+      { order: ['a'], shotSpeeds: undefined, roundWorkspaces: { '/1.mp4': { order: ['b', 'c'] } } },
+      { order: ['b', 'a', 'c'], roundWorkspaces: { '/1.mp4': { order: ['c'] }, '/2.mp4': {} } },
+      {},
+    ];
+    const sizes = steps.map((boardEdits, step) => {
+      const now = { ...film, boardEdits };
+      const told = tell(changes.take(now), films, step === 0);
+      expect(JSON.parse(films.read('film')?.pieces.join('') ?? '')).toEqual(
+        JSON.parse(filmToJson(now)),
+      );
+      return JSON.stringify(told).length;
+    });
+    expect(sizes[1]).toBeLessThan(500);
+  },
+);
 
 /** One more of 300 clips is out of the film in each. */
 const makeRounds = (count: number): DraftRound[] => {

@@ -70,42 +70,82 @@ export const filmToJson = (film: FlowState): string => JSON.stringify(storedFilm
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Records down to so many levels, lists among them, are told by what changed of them. */
-const valueChange = (before: unknown, now: unknown, levels: number): string | RecordChange => {
-  if (levels <= 0 || !isRecord(now)) return JSON.stringify(now) ?? 'null';
-  const known = isRecord(before) ? before : {};
-  return { members: changedMembers(known, now, () => levels - 1) };
-};
-
-const listChange = (before: unknown, now: unknown[], levels: number): ListChange => {
-  const known: unknown[] = Array.isArray(before) ? before : [];
-  const items: ListChange['items'] = {};
-  now.forEach((item, place) => {
-    if (place >= known.length || item !== known[place])
-      items[place] = valueChange(known[place], item, levels - 1);
-  });
-  return { length: now.length, items };
-};
-
-/** Null: there is none any more. */
-const memberChange = (before: unknown, now: unknown, levels: number): FilmMembers[string] => {
-  if (now === undefined) return null;
-  return Array.isArray(now) ? listChange(before, now, levels) : valueChange(before, now, levels);
-};
+/** Told so far: a part is handed on once it took long enough. */
+type IsDue = () => boolean;
 
 const changedNames = (before: Record<string, unknown>, now: Record<string, unknown>): string[] =>
   Object.keys({ ...before, ...now }).filter((name) => before[name] !== now[name]);
 
+/** Records down to so many levels, lists among them, are told by what changed of them. */
+function* valueParts(
+  before: unknown,
+  now: unknown,
+  levels: number,
+  isDue: IsDue,
+): Generator<string | RecordChange> {
+  if (levels <= 0 || !isRecord(now)) yield JSON.stringify(now) ?? 'null';
+  else {
+    const known = isRecord(before) ? before : {};
+    for (const members of memberParts(known, now, () => levels - 1, isDue)) yield { members };
+  }
+}
+
+function* listParts(
+  before: unknown,
+  now: unknown[],
+  levels: number,
+  isDue: IsDue,
+): Generator<ListChange> {
+  const known: unknown[] = Array.isArray(before) ? before : [];
+  let items: ListChange['items'] = {};
+  for (const [place, item] of now.entries()) {
+    if (place < known.length && item === known[place]) continue;
+    for (const part of valueParts(known[place], item, levels - 1, isDue)) {
+      items[place] = part;
+      if (!isDue()) continue;
+      // What comes after it is still to be told, or stays.
+      yield { length: Math.max(place + 1, known.length), items };
+      items = {};
+    }
+  }
+  yield { length: now.length, items };
+}
+
 /** What changed of a record; members down to so many levels are told by theirs. */
+function* memberParts(
+  before: Record<string, unknown>,
+  now: Record<string, unknown>,
+  levelsOf: (name: string) => number,
+  isDue: IsDue,
+): Generator<FilmMembers> {
+  let members: FilmMembers = {};
+  for (const name of changedNames(before, now)) {
+    const [was, is, levels] = [before[name], now[name], levelsOf(name)];
+    // There is none any more.
+    if (is === undefined) members[name] = null;
+    else {
+      const parts = Array.isArray(is)
+        ? listParts(was, is, levels, isDue)
+        : valueParts(was, is, levels, isDue);
+      for (const part of parts) {
+        members[name] = part;
+        if (!isDue()) continue;
+        yield members;
+        members = {};
+      }
+    }
+  }
+  yield members;
+}
+
+/** All at once. */
 export const changedMembers = (
   before: Record<string, unknown>,
   now: Record<string, unknown>,
   levelsOf: (name: string) => number,
 ): FilmMembers => {
-  const changes: FilmMembers = {};
-  for (const name of changedNames(before, now))
-    changes[name] = memberChange(before[name], now[name], levelsOf(name));
-  return changes;
+  const [members = {}] = memberParts(before, now, levelsOf, () => false);
+  return members;
 };
 
 /** Every edit makes them anew, with thousands of clips in them that stay the same. */
@@ -130,17 +170,17 @@ export const createFilmChanges = () => {
       const before = told;
       const now: Record<string, unknown> = { ...form.make(film) };
       told = now;
-      let members: FilmMembers = {};
       let start = performance.now();
-      for (const name of changedNames(before, now)) {
-        if (performance.now() - start > PART_MS) {
-          yield { members, hasMore: true };
-          members = {};
-          start = performance.now();
-        }
-        members[name] = memberChange(before[name], now[name], levelsOf(name));
+      const isDue = () => performance.now() - start > PART_MS;
+      /** The last one says that there is no more: until the next is there, nobody knows. */
+      let last: FilmMembers | null = null;
+      for (const members of memberParts(before, now, levelsOf, isDue)) {
+        if (Object.keys(members).length === 0) continue;
+        if (last) yield { members: last, hasMore: true };
+        last = members;
+        start = performance.now();
       }
-      if (Object.keys(members).length > 0) yield { members, hasMore: false };
+      if (last) yield { members: last, hasMore: false };
     },
     /** The next changes are the whole film. */
     startOver: (): void => {
