@@ -10,6 +10,7 @@ import { restoreInSteps } from '../../film/restore-in-steps.ts';
 import { type WorkingFilm, workingFilmEntries } from '../../film/working-film.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
+import { pause } from '../../shared/pause.ts';
 import type { FilmProject } from './film-project.ts';
 
 /** The owner's highlights projects, the open film among them. */
@@ -58,7 +59,10 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
   /** Puts a film in the place of the open one, and holds up nobody meanwhile. */
   const put = async (film: WorkingFilm, isWanted: () => Promise<boolean>): Promise<boolean> => {
     const isLast = openings.begin();
+    // A large film was just read, and each of these takes as long as that.
+    await pause(0);
     const entries = workingFilmEntries(parts, film);
+    await pause(0);
     const restored = await restoreInSteps(film.flow);
     // What fails is told when the open film is left.
     await project.saveMeanwhile().catch(() => {});
