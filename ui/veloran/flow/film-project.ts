@@ -8,6 +8,7 @@ import type { FilmStore, Saving } from '../../film/saving.ts';
 import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
 import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
+import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
 import {
   changesBoard,
@@ -68,6 +69,8 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   let savedFilm: FlowState | null = null;
   let savedSurroundings = '';
   let isLeft = false;
+  /** One that goes on when all is saved at once would put the film back as it was when it began. */
+  const laterSaves = createRuns();
   /** As it was with the board that it gave up for a new one, until its project has that. */
   let givenUp: FlowState | null = null;
 
@@ -83,6 +86,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     // What the page's end still changes, as by giving up an upload, would be saved with the layout of
     // the film that was put in this one's place.
     if (isLeft || hasNothing(state)) return;
+    laterSaves.drop();
     const projects = storage.listProjects();
     const before = changesBoard(state, projects) ? storage.loadProject(state.projectId) : null;
     const surroundings = storedSurroundings();
@@ -101,12 +105,12 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   };
 
   /** The store has the film already, as soon as its last changes are there. */
-  const saveFilm = async (project: ProjectRecord): Promise<void> => {
+  const saveFilm = async (project: ProjectRecord, still: StillCurrent): Promise<void> => {
     const { flow: _flow, ...facts } = project;
     const key = userScopedKey(FLOW_KEY);
     await saving.begin();
     // It was saved for the last time, and another film lies under its key by now.
-    if (isLeft) return;
+    if (!still()) return;
     // A film that gave up its board, for a new one, must not take it from the project too.
     const { review, cloudJobId } = film.getState();
     const hasLostBoard =
@@ -114,10 +118,12 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const isKnown =
       !hasLostBoard &&
       (await writes.request({ op: 'save-film', key, project: facts, without: ELSEWHERE }));
-    if (!isKnown && !isLeft) await writes.request({ op: 'save', project });
+    if (!isKnown && still()) await writes.request({ op: 'save', project });
   };
 
   const saveLater = async (state: FlowState): Promise<void> => {
+    const isLatest = laterSaves.begin();
+    const still = () => isLatest() && !isLeft;
     const projects = await writes.request({ op: 'list' });
     const known = projects.find(({ id }) => id === state.projectId);
     const surroundings = {
@@ -126,16 +132,18 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     } as Surroundings;
     const isSaved =
       known && state === savedFilm && JSON.stringify(surroundings) === savedSurroundings;
-    if (isLeft || hasNothing(state) || isSaved) return;
+    if (!still() || hasNothing(state) || isSaved) return;
     const before = changesBoard(state, projects)
       ? await writes.request({ op: 'load', id: state.projectId })
       : null;
+    if (!still()) return;
     const plan = planSave(state, { projects, before, surroundings });
     const { replaced, project, copy } = plan;
     if (replaced) await writes.request({ op: 'save', project: replaced });
-    if (isLeft) return;
+    if (!still()) return;
     if (plan.isMixed) await writes.request({ op: 'save', project });
-    else await saveFilm(project);
+    else await saveFilm(project, still);
+    if (!still()) return;
     if (copy) await writes.request({ op: 'delete', id: copy });
     savedFilm = state;
     savedSurroundings = JSON.stringify(surroundings);

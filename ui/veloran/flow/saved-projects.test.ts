@@ -362,6 +362,23 @@ test('a board that is given up at any moment of its saving is in its project', a
   }
 });
 
+test('what is done while a film is being saved stays when its page is left at once', async () => {
+  for (let steps = 0; steps < 40; steps++) {
+    const projectId = `proj_${steps}`;
+    storage.setItem(FLOW, JSON.stringify({ projectId, files: [clip('/a.mp4')] }));
+    const { film, project, close } = open();
+    film.setState({ weddingDate: '2026-06-20' });
+    const saved = project.saveMeanwhile();
+    for (let step = 0; step < steps; step++) await null;
+    film.setState({ weddingDate: '2026-06-21' });
+    leavePage();
+    close();
+    await saved;
+    const flow = storage.loadProject(projectId)?.flow;
+    expect(flow?.weddingDate, `${steps} steps`).toBe('2026-06-21');
+  }
+});
+
 test('what is done after a new film was given up is kept, and so is the board before it', async () => {
   const flow = { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board };
   saveProject('proj_a', flow);
