@@ -119,7 +119,7 @@ export const buildZazeTimeline = async (
       audioLanes: await copySongsBeside(
         audioLanes,
         availableDelivery(folder, `${base} - Audio`, 'media'),
-        { convert: convertAudioForEditor, takes: () => false },
+        { fps, convert: convertAudioForEditor, takes: () => false },
       ),
       name: label || (isParty ? 'Party Multicam' : 'Ceremony'),
     };

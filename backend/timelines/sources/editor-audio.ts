@@ -5,6 +5,9 @@ import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { followEnvelope } from './raised-sound.ts';
 import type { SoundRange } from './songs-beside.ts';
 
+/** Seconds: no piece begins later that plays its source from the beginning. */
+const A_FRAME = 0.04;
+
 interface Conversion extends Partial<SoundRange> {
   /** A source that cannot be converted is never copied as it is. */
   strict?: boolean;
@@ -17,13 +20,15 @@ export const convertAudioForEditor = async (
   target: string,
   { start = 0, length = 0, raise, strict = false, signal }: Conversion = {},
 ): Promise<void> => {
+  const silence = Math.max(0, -start);
   const options = [
     ...(start > 0 ? ['-ss', ffmpegTime(start)] : []),
-    ...(length > 0 ? ['-t', ffmpegTime(length)] : []),
+    ...(length > silence ? ['-t', ffmpegTime(length - silence)] : []),
   ];
+  const form = silence ? `${IN_STEREO},adelay=${(1000 * silence).toFixed(3)}:all=1` : IN_STEREO;
   const filters = raise
-    ? ['-filter_complex', `[0:a]${IN_STEREO},${followEnvelope(raise)}[sound]`, '-map', '[sound]']
-    : ['-vn', '-af', IN_STEREO];
+    ? ['-filter_complex', `[0:a]${form},${followEnvelope(raise)}[sound]`, '-map', '[sound]']
+    : ['-vn', '-af', form];
   const format = [...filters, '-c:a', 'pcm_s16le', '-ar', '48000'];
   try {
     await runOnOriginals({
@@ -34,7 +39,7 @@ export const convertAudioForEditor = async (
   } catch (cause) {
     signal?.throwIfAborted();
     // A copy plays from its beginning: it may only stand for a piece that does so too.
-    if (!strict && start === 0 && !raise) return copyFile(source, target);
+    if (!strict && start < A_FRAME && !raise) return copyFile(source, target);
     throw new Error('Audio export failed. Reconnect the source and export again.', { cause });
   }
 };

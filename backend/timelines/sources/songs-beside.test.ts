@@ -94,3 +94,30 @@ test('somebody who spoke too softly for an editor’s levels is as loud as in th
   expect(loudness).toEqual(wanted.loudness.map((level) => expect.closeTo(level, 3)));
   expect(Math.max(...loudness)).toBeGreaterThan(0.04);
 });
+
+test.each([
+  [0.987, 0],
+  [1.013, 0],
+  [1.013, 0.5],
+])(
+  'what two microphones heard stays together, the second from %f s on, at its second %f',
+  async (at, from) => {
+    const { application } = app.folders;
+    const near = await makeMedia(application, 'near.wav', ...tone(3));
+    // The second hears it turned around: together they are silent.
+    const turned = ['-i', near, '-af', `atrim=start=${at - from},asetpts=PTS-STARTPTS,volume=-1`];
+    const far = await makeMedia(application, 'far.wav', ...turned);
+    const place = { tlStart: at, tlEnd: 2.5, srcIn: from };
+    const lanes = [
+      { ...lane(near, 0, 0), tlStart: 0, tlEnd: 3 },
+      { ...lane(far, 0, 0), ...place },
+    ];
+    const audioLanes = await copySongsBeside(lanes, join(application, `from ${at} ${from}`), {
+      convert: convertAudioForEditor,
+    });
+    const text = await buildEditorTimeline('premiere', { videoSlices: [], audioLanes });
+    const loudness = await loudnessOfTimeline(readXmeml(text));
+    expect(Math.min(...loudness.slice(0, 9))).toBeGreaterThan(0.05);
+    expect(Math.max(...loudness.slice(11, 24))).toBeLessThan(0.003);
+  },
+);

@@ -1,13 +1,16 @@
 import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { AudioLane, GainEnvelope } from '../../../common/films/timeline-slices.ts';
 import { runJobs } from '../../tools/run-jobs.ts';
 import { createSlots } from '../../tools/slots.ts';
+import { framesAt } from '../timeline-frames.ts';
 import { isAudioFile } from './audio-files.ts';
 import { shareRaise } from './raised-sound.ts';
 
 /** Seconds of a sound file; all of it from `start` on where `length` is 0. */
 export interface SoundRange {
+  /** Below 0 it begins with silence. */
   start: number;
   length: number;
   /** Its level, counted from `start` on; as it is if absent. */
@@ -15,6 +18,8 @@ export interface SoundRange {
 }
 
 export interface CopyMeans {
+  /** Of the timeline. */
+  fps?: number;
   /** Files that are taken in any case; all that hold sound alone if absent. */
   takes?: (file: string) => boolean;
   copy?: (source: string, target: string) => Promise<unknown>;
@@ -23,12 +28,20 @@ export interface CopyMeans {
   convert?: (source: string, target: string, range: SoundRange) => Promise<unknown>;
 }
 
+/**
+ * How much later than in the film a lane begins in an editor, who takes whole frames. Sound that is
+ * written anew begins with that frame too: two microphones that heard one voice would else sound hollow.
+ */
+const frameAfter = ({ tlStart, speed = 1 }: AudioLane, fps: number): number =>
+  Math.round((framesAt(fps)(tlStart) / fps - tlStart) * speed * 1e6) / 1e6;
+
 const rangeOf = (
   { srcIn, tlStart, tlEnd, speed = 1 }: AudioLane,
   raise: GainEnvelope | undefined,
+  later: number,
 ): SoundRange => ({
-  start: Math.max(0, srcIn),
-  length: Math.max(0, (tlEnd - tlStart) * speed),
+  start: Math.max(0, srcIn) + later,
+  length: Math.max(0, (tlEnd - tlStart) * speed - later),
   ...(raise && { raise: raise.map(({ time, gain }) => ({ time: time * speed, gain })) }),
 });
 
@@ -49,7 +62,7 @@ export const copySongsBeside = async (
   folder: string,
   means: CopyMeans = {},
 ): Promise<AudioLane[]> => {
-  const { copy = copyFile, convert, takes = isAudioFile } = means;
+  const { fps = FILM_FPS, copy = copyFile, convert, takes = isAudioFile } = means;
   const makeFolder = means.mkdir ?? ((path) => mkdir(path, { recursive: true }));
   const copies = new Map<string, Copy>();
 
@@ -64,7 +77,7 @@ export const copySongsBeside = async (
     return `${number}-${wanted}`;
   };
   const copyOf = (lane: AudioLane, raise?: GainEnvelope): Copy => {
-    const range = rangeOf(lane, raise);
+    const range = rangeOf(lane, raise, convert ? frameAfter(lane, fps) : 0);
     const { start, length } = range;
     const key = convert
       ? JSON.stringify([lane.file, start.toFixed(3), length.toFixed(3), range.raise])
@@ -81,7 +94,8 @@ export const copySongsBeside = async (
     if (!raise && !takes(lane.file)) return lane;
     return {
       ...{ ...lane, file: copyOf(lane, raise?.inFile).target, exportMedia: undefined },
-      ...(convert && { srcIn: 0 }),
+      // On its frame, this is the file's beginning.
+      ...(convert && { srcIn: 0 - frameAfter(lane, fps) }),
       ...(raise && { gainDb: 0, gainEnvelope: raise.onClip }),
     };
   });
