@@ -7,6 +7,7 @@ import type { Page } from '../../shell/types.ts';
 import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
+import { firstFree } from '../deliveries/free-names.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { clearKilledWork } from '../files/publish.ts';
 import { localProjectPath, readOwnedLocalProject } from '../projects/project-owner-policy.ts';
@@ -41,15 +42,26 @@ const keepTrack = (note: string) => {
 };
 
 /** Asks where to, once for each film, and never for the place of a file that it is made of. */
-const createPlaces = (app: Application) => {
-  const chosen = new Set<string>();
+const createPlaces = (app: Application, written: Set<string>) => {
+  /** By movie and place: whether its user was asked to replace a film there. */
+  const chosen = new Map<string, boolean>();
+  const take = (path: string, { replaces }: { replaces: boolean }): string => {
+    const isThere = (other: string) => !(replaces && other === path) && existsSync(other);
+    const place = firstFree(path, (other) => written.has(other) || isThere(other));
+    written.add(place);
+    return place;
+  };
   return async (request: FullMovieExportRequest): Promise<string | null> => {
-    const { films, file, suggestedName = 'Tovix Full Movie' } = request;
+    const { films, file, projectId, isEarly, suggestedName = 'Tovix Full Movie' } = request;
     const sources = [...films.map(({ path }) => path), ...(request.sources ?? [])];
+    const choiceOf = (path: string) => JSON.stringify([projectId, path]);
     // A page names no place that its user did not choose.
-    if (file && chosen.delete(file)) {
-      await assertNoSource(file, sources);
-      return file;
+    const replaces = file === undefined ? undefined : chosen.get(choiceOf(file));
+    if (file !== undefined && replaces !== undefined) {
+      chosen.delete(choiceOf(file));
+      if (replaces) await assertNoSource(file, sources);
+      // Chapters may take hours to be made: another film lies there by now, or is being written.
+      return take(file, { replaces });
     }
     const name = suggestedName.replace(/[/:*?"<>|]/g, '-');
     const target = await askForFilm(app, {
@@ -58,8 +70,10 @@ const createPlaces = (app: Application) => {
       filter: { name: 'Video', extensions: ['mp4'] },
       sources,
     });
-    if (target && request.isEarly) chosen.add(target);
-    return target;
+    if (target && isEarly) chosen.set(choiceOf(target), existsSync(target));
+    if (!target || isEarly) return target;
+    // Two movies of one day have the same name, and nobody sees the first film before it is whole.
+    return take(target, { replaces: true });
   };
 };
 
@@ -85,7 +99,9 @@ const refusalOf = ({ films, isEarly }: FullMovieExportRequest): string | null =>
 
 export const wholeFilmExportChannels: Feature = (app) => {
   const killed = keepTrack(join(app.folders.userData, 'full-movie-export.txt'));
-  const placeOf = createPlaces(app);
+  /** Where films are being written; they are there once they are whole. */
+  const written = new Set<string>();
+  const placeOf = createPlaces(app, written);
 
   const write = async (
     page: Page,
@@ -106,6 +122,7 @@ export const wholeFilmExportChannels: Feature = (app) => {
       });
       tell(100);
     } finally {
+      written.delete(target);
       if (latest === cancel) await killed.end();
     }
   };

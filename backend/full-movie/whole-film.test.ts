@@ -160,9 +160,23 @@ test('a cancelled export leaves nothing behind, and one of another movie goes on
   const other = call('full-movie-export', { projectId: 'other', sources: [], films: filmsWith() });
   await call('full-movie-export-cancel', 'own');
   expect(await reply).toEqual({ ok: false, error: 'Export cancelled' });
-  expect(await other).toMatchObject({ ok: true });
-  rmSync(target);
+  const made = await other;
+  expect(made).toMatchObject({ ok: true });
+  rmSync('file' in made ? made.file : '');
   expect(readdirSync(folder)).toEqual(before);
+});
+
+test('a film does not replace one that came to its place after that was chosen', async () => {
+  rmSync(target, { force: true });
+  const ask = (projectId: string, file?: string) =>
+    call('full-movie-export', {
+      ...{ projectId, file, sources: [], films: file ? filmsWith() : [], isEarly: !file },
+    });
+  for (const id of ['one', 'other']) expect(await ask(id)).toEqual({ ok: true, file: target });
+  const second = join(folder, 'Whole film (2).mp4');
+  const made = await Promise.all([ask('one', target), ask('other', target)]);
+  expect(made).toEqual([target, second].map((file) => ({ ok: true, file })));
+  for (const file of [target, second]) rmSync(file);
 });
 
 const live = (): TimelineChapter => {
