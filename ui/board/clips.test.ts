@@ -91,6 +91,13 @@ test('a section that grows gets shots by itself, first those that the film never
     film.setState(({ boardEdits }) => ({
       boardEdits: { ...resized(boardEdits, counts), hasNewCuts: true },
     }));
+  // One whose file was taken out of the footage can be no shot.
+  film.setState(({ boardEdits: { brollSession, ...edits } }) => {
+    const batch = brollSession?.batch ?? [];
+    const gone = batch.slice(-1).map((clip) => ({ ...clip, file: '/day/gone.mp4', score: 1 }));
+    const session = brollSession && { ...brollSession, batch: [...batch, ...gone] };
+    return { boardEdits: { ...edits, brollSession: session } };
+  });
   cutFor([4, 4, 6]);
   expect(party()).toEqual([0, 4, 8, 12, 2, 6]);
   expect(film.getState().boardEdits.hasNewCuts).toBeUndefined();

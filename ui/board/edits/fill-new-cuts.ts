@@ -1,5 +1,6 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import {
+  type BoardPieces,
   type BoardSurroundings,
   countFilm,
   FILM,
@@ -32,24 +33,35 @@ const readFootage = (board: BoardSurroundings, edits: BoardEdits): Footage => {
   return { places, shown };
 };
 
+interface Candidate {
+  piece: Piece;
+  place: number;
+  score: number;
+  /** So many shots of the film are of the same scene. */
+  like: number;
+}
+
+const isBetter = (one: Candidate, other: Candidate): boolean =>
+  one.like === other.like ? one.score > other.score : one.like < other.like;
+
 /** What is least like the rest of the film comes first, and of that the best. */
 const chooseClips = (stored: Piece[], count: number, { places, shown }: Footage): Piece[] => {
-  let left = stored.map((piece) => ({
-    piece,
-    place: places.get(piece.clip?.file) ?? -1,
-    score: piece.clip?.score ?? 0,
-  }));
+  const isSameScene = (one: number, other: number) => Math.abs(one - other) <= SAME_SCENE;
+  const left = new Set(
+    stored.map((piece): Candidate => {
+      const place = places.get(piece.clip?.file) ?? -1;
+      const like = shown.filter((other) => isSameScene(other, place)).length;
+      return { piece, place, score: piece.clip?.score ?? 0, like };
+    }),
+  );
   const chosen: Piece[] = [];
-  while (left.length > 0 && chosen.length < count) {
-    const likeOf = (place: number) =>
-      shown.filter((other) => Math.abs(other - place) <= SAME_SCENE).length;
-    const [next] = left
-      .map((clip) => ({ ...clip, like: likeOf(clip.place) }))
-      .toSorted((one, other) => one.like - other.like || other.score - one.score);
-    if (!next) break;
+  while (left.size > 0 && chosen.length < count) {
+    // Thousands lie there: to sort them for each shot would hold up the page.
+    const next = [...left].reduce((best, clip) => (isBetter(clip, best) ? clip : best));
+    left.delete(next);
     chosen.push(next.piece);
     shown.push(next.place);
-    left = left.filter(({ piece }) => piece !== next.piece);
+    for (const clip of left) if (isSameScene(clip.place, next.place)) clip.like += 1;
   }
   return chosen;
 };
@@ -63,20 +75,23 @@ export const fillNewCuts =
     const { slots, missing } = countFilm(board, edits);
     const footage = readFootage(board, edits);
     const compare = bySource(board.files);
-    return missing.sections.reduce((latest: BoardEdits, { sectionId, count }) => {
+    const before = readPieces(board, filled);
+    const pieces = missing.sections.reduce((latest: BoardPieces, { sectionId, count }) => {
       const cuts = slots.get(sectionId)?.slice(-count) ?? [];
-      const fits = fitsCut(board, latest, Math.max(...cuts.map(({ start, end }) => end - start)));
-      const pieces = readPieces(board, latest);
-      const stored = (pieces.get(STORAGE) ?? []).filter(
-        (piece) => piece.sectionId === sectionId && fits(piece),
+      const fits = fitsCut(board, filled, Math.max(...cuts.map(({ start, end }) => end - start)));
+      // Clips whose file was taken out of the footage stay in Storage, and can be no shots.
+      const stored = (latest.get(STORAGE) ?? []).filter(
+        (piece) =>
+          piece.sectionId === sectionId && footage.places.has(piece.clip?.file) && fits(piece),
       );
       const chosen = chooseClips(stored, count, footage).toSorted((one, other) =>
         one.clip && other.clip ? compare(one.clip, other.clip) : 0,
       );
-      const moved = movePieces(board, latest, pieces, {
+      const moved = movePieces(board, filled, latest, {
         from: chosen.map(({ id }) => ({ kind: 'storage', id })),
         to: { kind: 'film', sectionId },
       });
-      return (moved && writePieces(board, latest, moved)) ?? latest;
-    }, filled);
+      return moved ?? latest;
+    }, before);
+    return (pieces !== before && writePieces(board, filled, pieces)) || filled;
   };
