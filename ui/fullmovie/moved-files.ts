@@ -59,7 +59,11 @@ const withoutDoubles = <Part extends Cut | null | undefined>(cut: Part, moved: M
   const doubles = new Set(recorded.flatMap((path) => moved.get(path) ?? []));
   if (!recorded.some((path) => doubles.has(path))) return cut;
   const withoutThem = (files: string[]) => files.filter((path) => !doubles.has(path));
-  const own = cameras.map((camera) => ({ ...camera, files: withoutThem(camera.files) }));
+  const own = cameras.map((camera) => ({
+    ...camera,
+    files: withoutThem(camera.files),
+    footage: camera.footage?.filter(({ path }) => !doubles.has(path)),
+  }));
   // A camera that came with the doubles goes with them.
   const left = own.filter(({ id, files }) => files.length > 0 || !id.startsWith('shared_'));
   return { ...cut, cameras: left, recorderFiles: withoutThem(recorderFiles) };

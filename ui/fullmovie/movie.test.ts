@@ -450,7 +450,7 @@ test('recordings that their user added again where their folder lies now are in 
   for (const path of [...files('day'), '/day/REC.WAV']) missing.add(path);
   const paths = footage.map(({ path }) => path);
   const movie = openMovie({
-    cameras: [{ id: 'a', name: 'A', role: 'primary', files: paths }],
+    cameras: [{ id: 'a', name: 'A', role: 'primary', files: paths, footage }],
     recorderFiles: ['/day/REC.WAV', '/disk/REC.WAV'],
     chapters: [{ id: 'reception', engine: 'uncut', uncut: { footage, files: paths } }],
   });
@@ -458,6 +458,7 @@ test('recordings that their user added again where their folder lies now are in 
   await vi.advanceTimersByTimeAsync(100);
   const { cameras, recorderFiles } = movie.record.getState().ceremony;
   expect(cameras[0]?.files).toEqual(files('disk'));
+  expect(cameras[0]?.footage?.map(({ path }) => path)).toEqual(files('disk'));
   expect(recorderFiles).toEqual(['/disk/REC.WAV']);
   close();
 });
