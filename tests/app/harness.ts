@@ -64,10 +64,19 @@ export const until = async <T>(
   }
 };
 
+/** One that does not end by itself is made to, and fails the test. */
 export const ended = (child: ChildProcess): Promise<number | null> =>
-  child.exitCode !== null || child.signalCode !== null
-    ? Promise.resolve(child.exitCode)
-    : new Promise((resolve) => child.once('exit', resolve));
+  new Promise((resolve, reject) => {
+    if (child.exitCode !== null || child.signalCode !== null) return resolve(child.exitCode);
+    const late = setTimeout(() => {
+      child.kill('SIGKILL');
+      reject(new Error('Waited in vain for the end of the application'));
+    }, patienceMs());
+    child.once('exit', (code) => {
+      clearTimeout(late);
+      resolve(code);
+    });
+  });
 
 export const devtoolsAddress = (userData: string): string | null => {
   const file = join(userData, 'browser/DevToolsActivePort');
@@ -184,12 +193,11 @@ export const setStage = async (): Promise<Stage> => {
     launch,
     spawn: start,
     remove: async () => {
-      for (const child of running) {
-        child.kill('SIGTERM');
-        await ended(child);
-      }
+      for (const child of running) child.kill('SIGTERM');
+      const ends = await Promise.allSettled([...running].map(ended));
       await service.close();
       removeFolder(folder);
+      for (const end of ends) if (end.status === 'rejected') throw end.reason;
     },
   };
 };
