@@ -71,8 +71,8 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   let isLeft = false;
   /** One that goes on when all is saved at once would put the film back as it was when it began. */
   const laterSaves = createRuns();
-  /** As it was with the board that it gave up for a new one, until its project has that. */
-  let givenUp: FlowState | null = null;
+  /** As it was with each board that it gave up for a new one, until its project has that. */
+  const givenUp = new Set<FlowState>();
 
   const layoutKey = () => userScopedKey(BOARD_LAYOUT_KEY);
   const sectionsKey = () => userScopedKey(POOL_SECTIONS_KEY);
@@ -99,8 +99,10 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   };
 
   const save = (): void => {
-    if (givenUp) saveNow(givenUp);
-    givenUp = null;
+    for (const board of givenUp) {
+      saveNow(board);
+      givenUp.delete(board);
+    }
     saveNow(film.getState());
   };
 
@@ -150,9 +152,10 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   };
 
   const saveBoth = async (): Promise<void> => {
-    const board = givenUp;
-    if (board) await saveLater(board);
-    if (givenUp === board) givenUp = null;
+    for (const board of givenUp) {
+      await saveLater(board);
+      givenUp.delete(board);
+    }
     await saveLater(film.getState());
   };
 
@@ -248,7 +251,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
         isSaving = false;
       };
       const stop = film.subscribe((now, before) => {
-        if (before.review && !now.review && before !== savedFilm) givenUp = before;
+        if (before.review && !now.review && before !== savedFilm) givenUp.add(before);
         saveSoon();
       });
       window.addEventListener('beforeunload', saveLast);

@@ -362,6 +362,26 @@ test('a board that is given up at any moment of its saving is in its project', a
   }
 });
 
+test('every film that was worked on while the disk was full is kept once there is room', async () => {
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const { film, project } = open();
+  isDiskFull = true;
+  const jobs = ['job_11111111', 'job_22222222', 'job_33333333'];
+  for (const cloudJobId of jobs) {
+    film.setState({ review: null, cloudJobId: null, drafts: [] });
+    const drafts = [1, 2].map((round) => ({
+      ...{ round, moviePath: `/${cloudJobId} ${round}.mp4`, createdAt: '', total: 1, picks: [] },
+      boardWorkspace: {},
+    }));
+    film.setState({ review: board, cloudJobId, drafts });
+    await project.saveMeanwhile().catch(() => {});
+  }
+  isDiskFull = false;
+  await project.saveMeanwhile();
+  const kept = storage.listProjects().map(({ cloudJobId }) => cloudJobId);
+  expect(kept.sort()).toEqual(jobs);
+});
+
 test('what is done while a film is being saved stays when its page is left at once', async () => {
   for (let steps = 0; steps < 40; steps++) {
     const projectId = `proj_${steps}`;
