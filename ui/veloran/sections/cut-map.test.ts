@@ -294,6 +294,21 @@ test('the sections of the board’s round become the film’s', () => {
   stop();
 });
 
+test('a round of which only its cuts are known is as long as the music that the film has by now', () => {
+  const { film, cutMap } = open(withBoard());
+  const stop = cutMap.follow();
+  const longer = sectionsUntil(['outdoor', 8], ['ceremony', 16], ['party', 2 * SECONDS]);
+  const roundSlots = longer.map(({ id, start, end }) => ({
+    ...{ section: id, start: Number(start), end: Number(end) },
+  }));
+  film.setState({ boardEdits: { roundSlots, order: ['a'] } });
+  const { sections, boardEdits, review } = film.getState();
+  expect(endsOf(sections)).toEqual([8, 16, SECONDS]);
+  expect(boardEdits).toMatchObject({ order: ['a'], roundSlots: review?.song_contract?.slots });
+  expect(boardEdits.roundSlots?.at(-1)?.end).toBe(SECONDS);
+  stop();
+});
+
 test('other lengths of the sections are taken back on the board as one step', async () => {
   const board = { roundSlots: cutTo(usual, 'half').slots, roundSections: usual };
   const { film, changes, cutMap } = open({ ...withBoard(), boardEdits: board });

@@ -37,7 +37,7 @@ import { deepEqual } from '../../shared/deep-equal.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { Analysis } from '../music/analysis.ts';
 import { createBoardSync, fitBoard } from './board-sync.ts';
-import { haveSameMusic, noteRoundSongs } from './round-songs.ts';
+import { isOfOtherMusic, noteRoundSongs } from './round-songs.ts';
 
 export interface SectionsOptions {
   /** Nobody shaped them: other music gets others. */
@@ -251,7 +251,7 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
         // What was changed while a round was made stays, and is still to be fitted.
         const isChanged = wantsFitting(now);
         // Earlier versions did not keep the songs of a round: its shots get the cuts of those of today.
-        if (current && haveSameMusic(roundContract, current) === false) {
+        if (current && isOfOtherMusic(boardEdits, current)) {
           const ofMusic = isChanged ? contractSections(current) : sections;
           return film.setState((state) => ({ boardEdits: fitBoard(state, current, ofMusic) }));
         }

@@ -20,12 +20,25 @@ const beatsOf = (contract: SongContract | undefined): unknown =>
   (contract?.music_analysis ?? contract?.allin1)?.beats;
 
 /** Null when nobody knows the beats of one of them. */
-export const haveSameMusic = (
+const haveSameMusic = (
   one: SongContract | undefined,
   other: SongContract | undefined,
 ): boolean | null => {
   const [beats, others] = [beatsOf(one), beatsOf(other)];
   return beats && others ? deepEqual(beats, others) : null;
+};
+
+/** Cuts of the same music end together, but for the frames that each was rounded to. */
+const SAME_END_SECONDS = 1;
+
+/** Of a round that was found again by its cuts alone, only they tell how long its music was. */
+export const isOfOtherMusic = (
+  { roundContract, roundSlots = [] }: BoardEdits,
+  contract: SongContract,
+): boolean => {
+  if (roundContract) return haveSameMusic(roundContract, contract) === false;
+  const [last, other] = [roundSlots.at(-1), contract.slots.at(-1)];
+  return Boolean(last && other && Math.abs(last.end - other.end) > SAME_END_SECONDS);
 };
 
 /**
