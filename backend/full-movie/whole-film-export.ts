@@ -22,22 +22,26 @@ let latest = new AbortController();
 const running = new Map<string | undefined, AbortController>();
 
 /** A killed export leaves half a film in its user's own folder: the next start takes it away. */
-const keepTrack = (note: string) => {
+const keepTrack = (note: string, written: ReadonlySet<string>) => {
+  const write = async (folders: string[]): Promise<void> => {
+    if (folders.length === 0) return rm(note, { force: true });
+    await mkdir(dirname(note), { recursive: true });
+    await writeFile(note, [...new Set(folders)].join('\n'));
+  };
   const clear = async (): Promise<void> => {
-    const folder = await readFile(note, 'utf8').catch(() => null);
-    // Its drive may come back.
-    if (folder === null || !existsSync(folder)) return;
-    await clearKilledWork(folder);
-    await rm(note, { force: true });
+    const folders = (await readFile(note, 'utf8').catch(() => '')).split('\n').filter(Boolean);
+    const there = folders.filter(existsSync);
+    for (const folder of there) await clearKilledWork(folder);
+    // The drives of the others may come back.
+    await write(folders.filter((folder) => !there.includes(folder)));
   };
   const cleared = clear().catch(() => {});
   return {
-    begin: async (target: string) => {
+    /** Of all films that are being written by now. */
+    update: async () => {
       await cleared;
-      await mkdir(dirname(note), { recursive: true });
-      await writeFile(note, dirname(target));
+      await write([...written].map(dirname));
     },
-    end: () => rm(note, { force: true }),
   };
 };
 
@@ -98,9 +102,9 @@ const refusalOf = ({ films, isEarly }: FullMovieExportRequest): string | null =>
 };
 
 export const wholeFilmExportChannels: Feature = (app) => {
-  const killed = keepTrack(join(app.folders.userData, 'full-movie-export.txt'));
   /** Where films are being written; they are there once they are whole. */
   const written = new Set<string>();
+  const killed = keepTrack(join(app.folders.userData, 'full-movie-export.txt'), written);
   const placeOf = createPlaces(app, written);
 
   const write = async (
@@ -115,7 +119,7 @@ export const wholeFilmExportChannels: Feature = (app) => {
       push(page, 'full-movie-export-progress', { pct, projectId });
     };
     try {
-      await killed.begin(target);
+      await killed.update();
       await joinChapters(films, {
         ...{ target, signal: cancel.signal },
         onProgress: (fraction) => tell(Math.min(99, Math.round(100 * fraction))),
@@ -123,7 +127,8 @@ export const wholeFilmExportChannels: Feature = (app) => {
       tell(100);
     } finally {
       written.delete(target);
-      if (latest === cancel) await killed.end();
+      // The film is there, whether or not this can be noted.
+      await killed.update().catch(() => {});
     }
   };
 

@@ -241,12 +241,12 @@ test('one chapter gives the timeline its name; without a file its sound is misse
   });
 });
 
-test('half a film that a killed export left is gone after the next start', async () => {
-  const desktop = join(folder, 'killed');
-  const half = join(desktop, `${randomUUID()}.part.mp4`);
-  for (const place of [desktop, app.folders.userData]) mkdirSync(place, { recursive: true });
-  writeFileSync(half, '');
-  writeFileSync(join(app.folders.userData, 'full-movie-export.txt'), desktop);
+test('half films that exports left which were killed beside each other are gone after the next start', async () => {
+  const folders = ['killed', 'other'].map((name) => join(folder, name));
+  const halves = folders.map((place) => join(place, `${randomUUID()}.part.mp4`));
+  for (const place of [...folders, app.folders.userData]) mkdirSync(place, { recursive: true });
+  for (const half of halves) writeFileSync(half, '');
+  writeFileSync(join(app.folders.userData, 'full-movie-export.txt'), folders.join('\n'));
   callerOf(app, wholeFilmExportChannels);
-  await expect.poll(() => existsSync(half)).toBe(false);
+  await expect.poll(() => halves.some(existsSync)).toBe(false);
 });
