@@ -11,6 +11,16 @@ const FLIPPED_IN: Keyframe[] = [
   { opacity: 1, transform: 'none', zIndex: 9 },
 ];
 
+interface Change {
+  tile: HTMLElement;
+  frames: Keyframe[];
+  timing: number | KeyframeAnimationOptions;
+}
+
+/** Only now that all tiles were measured: after each that moves, the page would be laid out again. */
+const start = (changes: Change[]): Animation[] =>
+  changes.map(({ tile, frames, timing }) => tile.animate(frames, timing));
+
 const isStill = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /** Another shot is in this place. */
@@ -26,7 +36,8 @@ export const animateRoundTileChanges = (
   if (before.size === 0 || isStill()) return [];
   const taken = new Set([...before.values()].map(({ slot }) => slot));
   const now = filmTileRects(root);
-  return [...root.querySelectorAll<HTMLElement>('[data-film-key]')].flatMap((tile) => {
+  const tiles = [...root.querySelectorAll<HTMLElement>('[data-film-key]')];
+  const changes = tiles.flatMap((tile): Change[] => {
     const key = tile.dataset.filmKey ?? '';
     const [was, is] = [before.get(key), now.get(key)];
     if (!is?.rect.width) return [];
@@ -34,16 +45,20 @@ export const animateRoundTileChanges = (
     const x = was ? (was.rect.x - is.rect.x) / scale : 0;
     const y = was ? (was.rect.y - is.rect.y) / scale : 0;
     if (Math.abs(x) > SAME_PLACE_PX || Math.abs(y) > SAME_PLACE_PX)
-      return tile.animate(
-        [
-          { transform: `translate(${x}px, ${y}px)`, zIndex: 9 },
-          { transform: 'none', zIndex: 9 },
-        ],
-        SLIDE,
-      );
+      return [
+        {
+          tile,
+          frames: [
+            { transform: `translate(${x}px, ${y}px)`, zIndex: 9 },
+            { transform: 'none', zIndex: 9 },
+          ],
+          timing: SLIDE,
+        },
+      ];
     const isReplaced = was ? was.frame !== is.frame : taken.has(is.slot);
-    return isReplaced ? tile.animate(FLIPPED_IN, FLIP_MS) : [];
+    return isReplaced ? [{ tile, frames: FLIPPED_IN, timing: FLIP_MS }] : [];
   });
+  return start(changes);
 };
 
 export const transferKeyOf = (file: string, { start }: BoardRow): string =>
@@ -68,18 +83,22 @@ export const animateTransfer = (
   duration: number,
 ): void => {
   if (isStill()) return;
-  for (const [key, tile] of tilesOf(root)) {
+  const changes = tilesOf(root).flatMap(([key, tile]): Change[] => {
     const [was, is] = [before.get(key), tile.getBoundingClientRect()];
     const scale = is.width / tile.offsetWidth || 1;
     const [x, y] = was ? [(was.x - is.x) / scale, (was.y - is.y) / scale] : [0, 0];
     if (!was)
-      tile.animate([{ opacity: 0.72, scale: 0.985 }, {}], { duration: 120, easing: 'ease-out' });
-    else if (Math.hypot(x, y) >= SAME_PLACE_PX)
-      tile.animate([{ transform: `translate(${x}px, ${y}px)`, zIndex: 9 }, { zIndex: 9 }], {
-        ...SLIDE,
-        duration,
-      });
-  }
+      return [
+        {
+          ...{ tile, frames: [{ opacity: 0.72, scale: 0.985 }, {}] },
+          timing: { duration: 120, easing: 'ease-out' },
+        },
+      ];
+    if (Math.hypot(x, y) < SAME_PLACE_PX) return [];
+    const frames = [{ transform: `translate(${x}px, ${y}px)`, zIndex: 9 }, { zIndex: 9 }];
+    return [{ tile, frames, timing: { ...SLIDE, duration } }];
+  });
+  start(changes);
 };
 
 /** The shot has no other one to show. */
