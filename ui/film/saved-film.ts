@@ -70,7 +70,7 @@ export const filmToJson = (film: FlowState): string => JSON.stringify(storedFilm
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Told so far: a part is handed on once it took long enough. */
+/** What is told so far is handed on as a part: it took long enough. */
 type IsDue = () => boolean;
 
 const changedNames = (before: Record<string, unknown>, now: Record<string, unknown>): string[] =>

@@ -2,6 +2,7 @@ import type { FootageFile } from '../../common/films/footage.ts';
 import { desktopBridge } from '../bridge.ts';
 import { movedFolder } from '../film/model/moved-files.ts';
 import { baseName } from '../shared/base-name.ts';
+import { memoLast } from '../shared/memo-last.ts';
 
 /**
  * Older versions took a folder that had moved for new footage: its clips stand twice in the chapters,
@@ -35,8 +36,8 @@ const namesakesIn = (files: FootageFile[]): Double[] => {
   );
 };
 
-/** Where the clips lie that stand twice, by where they lay. */
-export const findDoubles = async (files: FootageFile[]): Promise<Map<string, string>> => {
+/** Where the clips lie that stand twice, by where they lay. All chapters of a movie ask when it opens. */
+export const findDoubles = memoLast(async (files: FootageFile[]): Promise<Map<string, string>> => {
   const pairs = namesakesIn(files);
   if (pairs.length === 0) return new Map();
   const paths = [...new Set(pairs.map(([{ path }]) => path))];
@@ -54,7 +55,7 @@ export const findDoubles = async (files: FootageFile[]): Promise<Map<string, str
   }
   const doubles = [...moves.values()].filter(isMove).flat();
   return new Map(doubles.map(([gone, file]) => [gone.path, file.path]));
-};
+});
 
 const decidedAt = ({ taggedAt = 0 }: FootageFile): number => taggedAt;
 

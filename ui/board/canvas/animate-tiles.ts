@@ -3,6 +3,7 @@ import { storageClipId } from '../model/storage/clip.ts';
 import { type FilmTileRect, filmTileRects } from './film-tile-rects.ts';
 
 const SLIDE = { duration: 260, easing: 'cubic-bezier(.2,.75,.25,1)' };
+const FADE = { duration: 120, easing: 'ease-out' };
 const FLIP_MS = 220;
 const SAME_PLACE_PX = 0.5;
 
@@ -44,17 +45,10 @@ export const animateRoundTileChanges = (
     const scale = is.rect.width / tile.offsetWidth;
     const x = was ? (was.rect.x - is.rect.x) / scale : 0;
     const y = was ? (was.rect.y - is.rect.y) / scale : 0;
-    if (Math.abs(x) > SAME_PLACE_PX || Math.abs(y) > SAME_PLACE_PX)
-      return [
-        {
-          tile,
-          frames: [
-            { transform: `translate(${x}px, ${y}px)`, zIndex: 9 },
-            { transform: 'none', zIndex: 9 },
-          ],
-          timing: SLIDE,
-        },
-      ];
+    if (Math.abs(x) > SAME_PLACE_PX || Math.abs(y) > SAME_PLACE_PX) {
+      const from = { transform: `translate(${x}px, ${y}px)`, zIndex: 9 };
+      return [{ tile, frames: [from, { transform: 'none', zIndex: 9 }], timing: SLIDE }];
+    }
     const isReplaced = was ? was.frame !== is.frame : taken.has(is.slot);
     return isReplaced ? [{ tile, frames: FLIPPED_IN, timing: FLIP_MS }] : [];
   });
@@ -87,13 +81,7 @@ export const animateTransfer = (
     const [was, is] = [before.get(key), tile.getBoundingClientRect()];
     const scale = is.width / tile.offsetWidth || 1;
     const [x, y] = was ? [(was.x - is.x) / scale, (was.y - is.y) / scale] : [0, 0];
-    if (!was)
-      return [
-        {
-          ...{ tile, frames: [{ opacity: 0.72, scale: 0.985 }, {}] },
-          timing: { duration: 120, easing: 'ease-out' },
-        },
-      ];
+    if (!was) return [{ tile, frames: [{ opacity: 0.72, scale: 0.985 }, {}], timing: FADE }];
     if (Math.hypot(x, y) < SAME_PLACE_PX) return [];
     const frames = [{ transform: `translate(${x}px, ${y}px)`, zIndex: 9 }, { zIndex: 9 }];
     return [{ tile, frames, timing: { ...SLIDE, duration } }];
