@@ -1,13 +1,11 @@
 // npm test: set-up, build, types and lint, then all tests, those on the real application included.
+// npm test -- FILE: only the tests of the files whose paths hold that text, on a new build as well.
 import { spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from './build.mjs';
 import { root, setUp } from './setup.mjs';
-
-const started = Date.now();
-const folder = mkdtempSync(join(tmpdir(), 'tovix-results-'));
 
 const run = (title, program, ...args) =>
   new Promise((resolve) => {
@@ -28,8 +26,16 @@ const countTests = (results) => {
   }
 };
 
+const files = process.argv.slice(2);
 setUp();
+if (files.length > 0) {
+  await build();
+  process.exit((await run('Tests', 'node_modules/vitest/vitest.mjs', 'run', ...files)) ? 0 : 1);
+}
+
+const started = Date.now();
 const [areSourcesFine] = await Promise.all([run('Types and lint', 'scripts/check.mjs'), build()]);
+const folder = mkdtempSync(join(tmpdir(), 'tovix-results-'));
 const results = join(folder, 'results.json');
 const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${results}`];
 const areTestsFine = await run('Tests', 'node_modules/vitest/vitest.mjs', 'run', ...reporters);
