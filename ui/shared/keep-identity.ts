@@ -9,3 +9,12 @@ export const mapSame = <T>(list: T[], change: (item: T) => T): T[] => {
   const changed = list.map(change);
   return changed.every((item, index) => item === list[index]) ? list : changed;
 };
+
+export const mapValuesSame = <T>(
+  record: Record<string, T>,
+  change: (value: T) => T,
+): Record<string, T> =>
+  withChanges(
+    record,
+    Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)])),
+  );

@@ -84,7 +84,11 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   const bed = createMusicBed(film, musicState);
   const isChapter = place.chapter() !== null;
   const cutMap = createCutMap({
-    ...{ film, analysis, bed, isChapter, noteCuts: (withCuts) => board.noteCuts(withCuts) },
+    ...{ film, analysis, bed, isChapter },
+    changes: {
+      noteCuts: (withCuts) => board.noteCuts(withCuts),
+      amend: (change) => board.amend(change),
+    },
     onOwnSongs: (others) =>
       addToast({
         message: 'This round brought its own songs.',

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { Song } from '../../../common/films/songs.ts';
+import { createBoardChanges } from '../../board/changes.ts';
 import {
   withDuration,
   withoutSong,
@@ -40,7 +41,7 @@ const openPage = (songs: Song[]) => {
     follow: () => () => {},
   };
   const bed = { build: async () => null, drop: () => {}, follow: () => () => {} };
-  const cutMap = createCutMap({ film, analysis, bed, noteCuts: () => {} });
+  const cutMap = createCutMap({ film, analysis, bed, changes: createBoardChanges(film) });
   const music = createMusic({ film, state: createMusicState(), analysis, bed, cutMap });
   const edits = createSongEdits(film, music, cutMap);
   edits.follow();

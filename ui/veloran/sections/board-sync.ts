@@ -19,6 +19,7 @@ import {
   planInputSignature,
   wantsFitting,
 } from '../../film/model/plan-signature.ts';
+import { sameSpans } from '../../film/model/sections.ts';
 import { withAutoSlow } from '../../film/model/slow-song.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
 import type { CutMapParts } from './cut-map.ts';
@@ -79,7 +80,7 @@ interface Parts extends CutMapParts {
 
 /** Keeps a finished board in step with songs and sections that changed since. */
 export const createBoardSync = (parts: Parts) => {
-  const { film, analysis, bed, noteCuts, askForCuts, begin, tell } = parts;
+  const { film, analysis, bed, changes, askForCuts, begin, tell } = parts;
   const syncs = createSingleFlight<boolean | null>();
   const take = (contract: SongContract, sections?: Section[], songPath?: string): void => {
     const state = film.getState();
@@ -90,7 +91,7 @@ export const createBoardSync = (parts: Parts) => {
       fitBoard({ ...state, boardEdits }, contract, next);
     // The cuts of another song come back only with it.
     const canComeBack = (roundSongs || !songPath) && !isRewritten(roundSongs, songs);
-    if (roundSlots && canComeBack) noteCuts(withCuts);
+    if (roundSlots && canComeBack) changes.noteCuts(withCuts);
     film.setState({
       review: {
         ...review,
@@ -144,7 +145,14 @@ export const createBoardSync = (parts: Parts) => {
   /** False when no cuts follow the sections. */
   const fitCuts = async (contract: SongContract, isNewest: () => boolean): Promise<boolean> => {
     const { sections, songs, boardEdits, preflightContract } = film.getState();
-    const keepCuts = () => film.setState({ boardPlanInput: planInputSignature(songs, sections) });
+    /** The round has the borders as well: they would move back once another one was looked at. */
+    const withBorders = (edits: BoardEdits): BoardEdits =>
+      edits.roundSlots ? { ...edits, roundSections: sections } : edits;
+    const keepCuts = () => {
+      const boardPlanInput = planInputSignature(songs, sections);
+      if (!sameSpans(sections, boardEdits.roundSections ?? [])) changes.noteCuts(withBorders);
+      film.setState({ boardPlanInput, boardEdits: withBorders(film.getState().boardEdits) });
+    };
     if (coversSections(contract, sections) && boardEdits.roundSlots) {
       keepCuts();
       return true;

@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
 import type { MusicBed, Song } from '../../../common/films/songs.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { settle } from '../../../tests/support/open-board.ts';
 import { createBoardChanges } from '../../board/changes.ts';
+import { switchRoundWorkspace } from '../../board/model/round-workspaces.ts';
 import { moveBoundary } from '../../film/model/cut-joins.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { createCutMap } from './cut-map.ts';
@@ -75,7 +77,7 @@ const open = (stored: StoredFlow = {}) => {
       build: async () => ({ ...film.getState().songs[0], signature: '' }) as MusicBed,
       drop: () => {},
     },
-    noteCuts: changes.noteCuts,
+    changes,
   });
   return { page, film, changes, cutMap, asked: () => page.bodies(ASK) };
 };
@@ -405,5 +407,54 @@ test('edits from the time of another song get the cuts of the one that plays now
   expect(boardEdits).toMatchObject({ order: ['a'], roundSlots: now.slots });
   expect(boardEdits.resizeFromSlots).toEqual(roundSlots);
   expect(review?.song_contract?.music_analysis).toEqual(now.music_analysis);
+  stop();
+});
+
+test('a song keeps its volume and fades while rounds with other songs are looked at', async () => {
+  const roundOf = (number: number, song: string, order: string[]) => ({
+    ...{ round: number, moviePath: `/${number}.mp4`, picks: [], total: SECONDS, createdAt: '' },
+    boardWorkspace: { roundSlots: cutTo(usual).slots, roundSongs: [songAt(song)], order },
+  });
+  const drafts = [roundOf(1, '/b.mp3', ['b']), roundOf(2, '/a.mp3', []), roundOf(3, '/a.mp3', [])];
+  const { film, changes, cutMap } = open({
+    ...{ ...withBoard(), drafts },
+    boardEdits: { ...drafts[2]?.boardWorkspace, activeRoundPath: '/3.mp4' },
+  });
+  const stop = cutMap.follow();
+  const show = async (number: number) => {
+    await settle();
+    const { drafts: rounds, review } = film.getState();
+    const round = rounds[number - 1] as DraftRound;
+    changes.edit((edits) => switchRoundWorkspace(edits, round, rounds, review));
+    return film.getState().songs;
+  };
+  const softer = [{ ...songAt('/a.mp3'), volume: 0.5, fadeOut: 3 }];
+  film.setState({ songs: softer });
+  expect(await show(1)).toMatchObject([{ path: '/b.mp3' }]);
+  expect(await show(2)).toEqual(softer);
+  expect(await show(3)).toEqual(softer);
+  for (const _step of [2, 1]) changes.undo();
+  expect(film.getState().songs).toMatchObject([{ path: '/b.mp3' }]);
+  changes.undo();
+  expect(film.getState().songs).toEqual(softer);
+  stop();
+});
+
+test('a section’s border that moved within a shot stays there while another round is looked at', async () => {
+  const round = (end: number) => ({
+    ...{ roundSlots: cutTo(usual).slots, roundSongs: [songAt('/a.mp3')] },
+    roundSections: moveBoundary(usual, 0, end),
+  });
+  const { film, changes, cutMap } = open({ ...withBoard(), boardEdits: round(8) });
+  const stop = cutMap.follow();
+  film.setState({ preflightContract: null });
+  cutMap.changeSections(moveBoundary(usual, 0, 8.4));
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  const { boardEdits: left } = film.getState();
+  film.setState({ boardEdits: round(6) });
+  film.setState({ boardEdits: left });
+  expect(endsOf(film.getState().sections)).toEqual([8.4, 16, SECONDS]);
+  changes.undo();
+  expect(endsOf(film.getState().sections)).toEqual([8, 16, SECONDS]);
   stop();
 });

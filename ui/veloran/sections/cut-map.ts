@@ -14,6 +14,7 @@ import {
 } from '../../film/model/contract-fitting.ts';
 import { contractRequestOf, transitionAnchors } from '../../film/model/contract-request.ts';
 import {
+  haveSameBeats,
   isInStep,
   isPlannedMusic,
   planInputSignature,
@@ -37,7 +38,7 @@ import { deepEqual } from '../../shared/deep-equal.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { Analysis } from '../music/analysis.ts';
 import { createBoardSync, fitBoard } from './board-sync.ts';
-import { isOfOtherMusic, noteRoundSongs } from './round-songs.ts';
+import { isOfOtherMusic, noteRoundSongs, withMixOf } from './round-songs.ts';
 
 export interface SectionsOptions {
   /** Nobody shaped them: other music gets others. */
@@ -69,8 +70,8 @@ export interface CutMapParts {
   film: FilmStore;
   analysis: Pick<Analysis, 'analyse' | 'restart'>;
   bed: Pick<Bed, 'build' | 'drop'>;
-  /** Before a board gets other cuts for its music, which can be taken back there. */
-  noteCuts: BoardChanges['noteCuts'];
+  /** Other cuts for a board's music can be taken back there. */
+  changes: Pick<BoardChanges, 'noteCuts' | 'amend'>;
   /** Another round is shown, and the film has its songs again in place of these. */
   onOwnSongs?: (others: Song[]) => void;
   /** The film is a chapter, whose sections stay where they were put. */
@@ -231,7 +232,10 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     follow: () => {
       noteRoundSongs(film);
       isFollowed = true;
-      const unsubscribe = film.subscribe((now, before) => {
+      const stopMixes = film.subscribe(({ review, songs }, { songs: left }) => {
+        if (review && !haveSameBeats(songs, left)) parts.changes.amend(withMixOf(left));
+      });
+      const stopRounds = film.subscribe((now, before) => {
         const { boardEdits, songs, sections, review, boardPlanInput } = now;
         const { roundSlots, roundSections, roundContract, roundSongs } = boardEdits;
         const known = before.boardEdits;
@@ -273,7 +277,8 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
       });
       return () => {
         isFollowed = false;
-        unsubscribe();
+        stopMixes();
+        stopRounds();
       };
     },
   };

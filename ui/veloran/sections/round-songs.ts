@@ -1,9 +1,12 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import type { Song } from '../../../common/films/songs.ts';
-import { isPlannedMusic } from '../../film/model/plan-signature.ts';
+import type { BoardStep } from '../../board/changes.ts';
+import { haveSameBeats, isPlannedMusic } from '../../film/model/plan-signature.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
+import { mapSame, mapValuesSame, withChanges } from '../../shared/keep-identity.ts';
 
 /** Other music was written over a song's own file: nobody can bring the old one back. */
 export const isRewritten = (before: Song[] = [], now: Song[]): boolean =>
@@ -67,4 +70,25 @@ export const noteRoundSongs = (film: FilmStore): void => {
       round.boardWorkspace ? { ...round, boardWorkspace: complete(round.boardWorkspace) } : round,
     ),
   });
+};
+
+/** Volumes and fades belong to the songs, and not to a round: all that is cut to them has the last. */
+export const withMixOf = (songs: Song[]) => {
+  const mixed = (edits: BoardEdits): BoardEdits =>
+    edits.roundSongs && haveSameBeats(edits.roundSongs, songs)
+      ? withChanges(edits, { roundSongs: songs })
+      : edits;
+  const mixedRound = (round: DraftRound): DraftRound =>
+    round.boardWorkspace
+      ? withChanges(round, { boardWorkspace: mixed(round.boardWorkspace) })
+      : round;
+  return (step: BoardStep): BoardStep => {
+    const { roundWorkspaces = {} } = step.boardEdits;
+    const now = mapValuesSame(roundWorkspaces, mixed);
+    const edits = mixed(step.boardEdits);
+    return withChanges(step, {
+      boardEdits: now === roundWorkspaces ? edits : { ...edits, roundWorkspaces: now },
+      drafts: mapSame(step.drafts, mixedRound),
+    });
+  };
 };
