@@ -3,6 +3,7 @@ import { normalizeColor } from '../../../common/picture/color-grade.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { memoryKeeper, openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
 import { reportHeading } from '../../kit/notes/model/notes.ts';
+import { rotateShot } from '../edits/rotate-shot.ts';
 import {
   arePending,
   type RevisionChange,
@@ -154,6 +155,32 @@ test('a revised shot that was moved by hand stays on the board when its old plac
   const { request } = await revise('Another first shot again', '/again.mp4');
   expect(request?.cuts.map(({ start }) => start)).toEqual([9, 7, 3]);
   expect(board.shown.getState().entries.map(({ rawRow }) => rawRow.start)).toEqual([9, 7, 3]);
+});
+
+test('what is changed by hand while a film is revised stays, and the revision comes into all other shots', async () => {
+  const { board, film, revise } = await openRound();
+  answers = [done([toB1(0, 7), toB1(1, 9)], wish('a'))];
+  const stop = board.revisions.state.subscribe(({ isAccepted }) => {
+    if (!isAccepted) return;
+    stop();
+    board.edit(rotateShot('["A2.mp4","1.000"]', null));
+    const reserveShelves = { preparation: [], outdoor: [] };
+    board.edit((edits) => ({ ...edits, excluded: ['B1@3'], reserveShelves }));
+  });
+  await revise('Other shots in the preparation');
+  const shots = () =>
+    board.shown.getState().entries.map(({ rawRow }) => [rawRow.file, rawRow.start]);
+  expect(shots()).toEqual([
+    ['B1.mp4', 7],
+    ['A2.mp4', 1],
+    ['B1.mp4', 3],
+  ]);
+  const { excluded, shotRotations, brollSession } = film.getState().boardEdits;
+  expect([excluded, shotRotations]).toEqual([['B1@3'], { '["A2.mp4","1.000"]': 90 }]);
+  const stored = brollSession?.batch.map((clip) => [clip.file, clip.start_in_file]);
+  expect(stored).toContainEqual(['/day/A1.mp4', 2]);
+  board.undo();
+  expect(shots()[0]).toEqual(['A1.mp4', 2]);
 });
 
 test('a board with shots missing is not revised: the film would have others than it shows', async () => {

@@ -19,7 +19,7 @@ import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-wor
 import { shownDocumentary } from '../model/shown-documentary.ts';
 import type { Notice } from '../notice.ts';
 import type { Revisions } from '../revisions/revisions.ts';
-import type { ShownFilmStore } from '../shown-film.ts';
+import { createSurroundings, type ShownFilmStore } from '../shown-film.ts';
 import {
   type BuildError,
   buildErrorOf,
@@ -29,6 +29,7 @@ import {
 } from './build-error.ts';
 import { keepMarkedShots } from './keep-marked-shots.ts';
 import { type RenderReport, renderDraft, reportText } from './render-draft.ts';
+import { withNewShots } from './with-new-shots.ts';
 
 export interface BuildState {
   /** What is done for the new film at the moment; null while none is built. */
@@ -110,6 +111,7 @@ export const createBuild = (parts: BuildParts): Build => {
     isFitting: false,
     error: null,
   }));
+  const surroundings = createSurroundings(shown);
   let isLeft = false;
 
   const keepRound = (
@@ -126,7 +128,13 @@ export const createBuild = (parts: BuildParts): Build => {
     if (undoable) changes.note();
     const noted = { undoable: false };
     changes.changeRounds((earlier) => [...earlier, round], noted);
-    changes.edit((latest) => mergeRoundWorkspaces(latest, started, activated), noted);
+    changes.edit((latest) => {
+      const merged = mergeRoundWorkspaces(latest, started, activated);
+      // Unless a step was taken back from one round to another.
+      return merged.activeRoundPath === path
+        ? withNewShots(surroundings(), merged, { started, workspace, picks: round.picks })
+        : merged;
+    }, noted);
     changes.arrange((view) => ({ ...view, dockRound: path }), noted);
   };
 
