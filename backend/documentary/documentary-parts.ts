@@ -17,8 +17,9 @@ import type { DocumentaryLayout, ShownPiece, SpokenRange } from './documentary-l
 
 /** What the film of speeches is joined from: each piece of picture and of sound is made once. */
 
-/** Grows whenever the same piece would come out differently. */
+/** Each grows whenever the same piece would come out differently. */
 const RENDERER_VERSION = 4;
+const SOUND_VERSION = 5;
 /** Keeps the cut from one word to another from clicking. */
 const FADE_SECONDS = 0.004;
 
@@ -93,7 +94,7 @@ const soundPart = async (ranges: SpokenRange[], { folder, fps }: PartsFormat): P
   });
   const frames = Math.round((last.at.tlEnd - from) * fps);
   const heard = ranges.map(({ range }) => range);
-  const key = veloranTimelineHash([RENDERER_VERSION, fps, version, heard]);
+  const key = veloranTimelineHash([SOUND_VERSION, fps, version, heard]);
   return {
     ...{ kind: 'sound', frames, file: join(folder, 'sounds', `${key}.wav`) },
     // To FFmpeg a drive that went away can look like the end of the clip.

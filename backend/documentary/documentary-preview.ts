@@ -92,7 +92,7 @@ export const documentaryPreview = async (
   const source = await readSource(request.file);
   const { version: sound, streams } = await readStreams(request.audioFile || request.file);
   const { path, size, mtimeMs } = source;
-  const key = veloranTimelineHash([path, size, mtimeMs, sound, request.ranges, 1]);
+  const key = veloranTimelineHash([path, size, mtimeMs, sound, request.ranges, 2]);
   const target = join(folder, `${key}.mp4`);
   await makeOnce(target, async (work) => {
     const pictures = ranges.map((range, index) => pictureOf(source, range, index));

@@ -18,6 +18,7 @@ import { callerOf, testApplication, testCaller } from '../../tests/support/appli
 import { BEAT, expectInSync, filmFlashes } from '../../tests/support/lip-sync.ts';
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
+import { joinChapters } from './join-chapters.ts';
 import { liveChapterChannels } from './live-chapters.ts';
 import { createLiveExportCache, markForExport } from './live-export-cache.ts';
 import { prepareLive } from './prepare-live.ts';
@@ -112,6 +113,25 @@ test('lips stay with their words in every stretch of a recording', async () => {
     { signal: new AbortController().signal, onProgress: () => {} },
   );
   await expectInSync(moviePath, video.length);
+});
+
+test.each([
+  { late: 'sound', options: ['-af', 'atrim=start=0.45'], name: 'late.mp4' },
+  { late: 'picture', options: ['-vf', 'trim=start=0.45'], name: 'late.mov' },
+  { late: 'picture', options: ['-vf', 'trim=start=0.45', '-c:a', 'ac3'], name: 'late.mts' },
+])('a recording whose $late begins later stays in sync: $name', async ({ options, name }) => {
+  const file = await filmFlashes(folder, name, ...options);
+  const work = { signal: new AbortController().signal, onProgress: () => {} };
+  const whole = join(folder, `${name}.whole.mp4`);
+  await joinChapters([{ name, path: file }], { target: whole, ...work });
+  await expectInSync(whole, 9);
+  const files = [file, file];
+  const prepared = await prepareLive(
+    { files, recorders: [], outputDir: join(chapters, name) },
+    work,
+  );
+  const { moviePath = '' } = await renderLive(prepared, work);
+  await expectInSync(moviePath, 18);
 });
 
 test('without a recorder the originals play, and a film of them is made for an export only', async () => {

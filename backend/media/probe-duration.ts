@@ -1,5 +1,11 @@
 import { playbackRate } from '../tools/frame-rate.ts';
-import { PICTURE, type ProbedMedia, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
+import {
+  PICTURE,
+  type ProbedMedia,
+  type ProbedStream,
+  pictureWait,
+  probeMedia,
+} from '../tools/probe-media.ts';
 
 const PICTURE_TIMES =
   'stream=start_time,duration,nb_frames,avg_frame_rate:stream_tags=DURATION:format=start_time,duration';
@@ -22,8 +28,7 @@ const taggedEnd = ({ tags }: ProbedStream): number => {
 const pictureEnd = ({ streams: [picture], format }: ProbedMedia): number => {
   if (!picture) return 0;
   const duration = streamDuration(picture);
-  const wait = positive(Number(picture.start_time) - Number(format.start_time));
-  return duration ? duration + wait : taggedEnd(picture);
+  return duration ? duration + pictureWait(picture, format) : taggedEnd(picture);
 };
 
 /**

@@ -1,5 +1,5 @@
 import type { ProbeRecord } from '../../common/films/live-chapter.ts';
-import { probeMedia } from '../tools/probe-media.ts';
+import { pictureWait, probeMedia } from '../tools/probe-media.ts';
 
 const PLAYED_PICTURES = ['h264', 'vp8', 'vp9', 'av1'];
 const PLAYED_SOUNDS = [
@@ -16,7 +16,9 @@ export const probe = async (path: string, signal?: AbortSignal): Promise<ProbeRe
   const plays = (codec: string | undefined, played: string[]) => played.includes(codec ?? '');
   return {
     path,
-    duration: Number(picture?.duration ?? format.duration),
+    duration: picture?.duration
+      ? Number(picture.duration) + pictureWait(picture, format)
+      : Number(format.duration),
     hasVideo: picture !== undefined,
     hasAudio: sound !== undefined,
     sourcePlayable:

@@ -203,7 +203,9 @@ test('the film ends on its song, black where that pauses, with live sound over i
     ...{ schema: 1, fps: 25, video_end: 3, audio_end: 3.5, output_end: 4 },
     join_blackouts: [{ start: 0.92, end: 1.2 }],
   };
-  const applause = await makeMedia(folder, 'applause.mp4', ...tone(2), ...video(2));
+  // It is heard a moment after its picture begins.
+  const late = [...video(2), '-af', 'atrim=start=0.1'];
+  const applause = await makeMedia(folder, 'applause.mkv', ...tone(2), ...late);
   const sound = { inSec: LEFT_OF_0, outSec: 0.2, tlStartSec: 3.7 };
   const liveAudio = [
     { ...sound, path: applause },
@@ -224,7 +226,7 @@ test('the film ends on its song, black where that pauses, with live sound over i
   const output = ['-af', 'silencedetect=noise=-50dB:d=0.05', '-f', 'null', '-'];
   const { log } = await runFFmpeg({ inputs: [{ file: path }], output, verbose: true });
   const silences = silenceEvents(log).map(({ time }) => Math.round(time * 20) / 20);
-  expect(silences.slice(0, 3)).toEqual([3.5, 3.7, 3.9]);
+  expect(silences.slice(0, 3)).toEqual([3.5, 3.8, 3.9]);
 });
 
 test('a film whose live sound goes away while it is made is not kept without it', async () => {

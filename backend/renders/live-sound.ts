@@ -1,7 +1,9 @@
 import type { DraftLiveSound } from '../../common/bridge/renders.ts';
+import { enterSound } from '../tools/clip-entry.ts';
 import { ffmpegTime } from '../tools/ffmpeg-time.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { IN_STEREO } from '../tools/sound-filters.ts';
+import { IN_TIME } from '../tools/sound-track.ts';
 import { readStreams } from './sources.ts';
 
 /** The day's own sound over a film's music. */
@@ -33,7 +35,7 @@ export const usableLiveSound = async (sounds: DraftLiveSound[] = []): Promise<Li
   (await Promise.all(sounds.map(usablePiece))).flat();
 
 export const liveInput = ({ path, from, length }: LivePiece): MediaInput => ({
-  options: ['-ss', ffmpegTime(from), '-t', ffmpegTime(length)],
+  options: [...enterSound(from), '-t', ffmpegTime(length)],
   file: path,
 });
 
@@ -43,5 +45,5 @@ const fade = (way: 'in' | 'out', start: number, seconds: number): string =>
 /** Brings a piece to its place in the film. */
 export const placeLiveSound = ({ length, at, fadeIn, fadeOut }: LivePiece): string => {
   const fades = fade('in', 0, fadeIn) + fade('out', length - fadeOut, fadeOut);
-  return `asetpts=PTS-STARTPTS,${IN_STEREO}${fades},adelay=${Math.round(at * 1000)}:all=1`;
+  return `aresample=${IN_TIME},${IN_STEREO}${fades},adelay=${Math.round(at * 1000)}:all=1`;
 };

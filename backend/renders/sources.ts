@@ -5,7 +5,12 @@ import { createMemory } from '../../common/memory.ts';
 import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { SourceStream } from '../../common/picture/render-canvas.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
-import { type ProbedStream, probeMedia } from '../tools/probe-media.ts';
+import {
+  type ProbedMedia,
+  type ProbedStream,
+  pictureWait,
+  probeMedia,
+} from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { createTimeLimit } from '../tools/time-limit.ts';
 
@@ -50,16 +55,17 @@ const matrixOf = ({ color_space = '' }: PictureStream): Source['matrix'] => {
 };
 
 const REMEMBERED = 5000;
-const probes = createMemory<ProbedStream[]>({ most: REMEMBERED });
+const probes = createMemory<ProbedMedia>({ most: REMEMBERED });
 const inSlot = createSlots(8);
 
 /** A file with the streams in it. */
 export const readStreams = async (
   file: string,
-): Promise<{ version: SourceVersion; streams: ProbedStream[] }> => {
+): Promise<Pick<ProbedMedia, 'streams' | 'format'> & { version: SourceVersion }> => {
   const version = await readVersion(file);
-  const probe = async () => (await probeMedia(version.path, ['-show_streams'])).streams;
-  return { version, streams: await probes(JSON.stringify(version), () => inSlot(probe)) };
+  const probe = () => probeMedia(version.path, ['-show_streams', '-show_format']);
+  const { streams, format } = await probes(JSON.stringify(version), () => inSlot(probe));
+  return { version, streams, format };
 };
 
 const unavailable = () => new Error(SOURCES_AWAY);
@@ -87,7 +93,7 @@ export const whileUnchanged = async <T>(files: string[], work: () => Promise<T>)
 };
 
 export const readSource = async (file: string): Promise<Source> => {
-  const { version, streams } = await readStreams(file).catch(() => {
+  const { version, streams, format } = await readStreams(file).catch(() => {
     throw unavailable();
   });
   const picture = streams.find(({ codec_type }) => codec_type === 'video');
@@ -98,6 +104,6 @@ export const readSource = async (file: string): Promise<Source> => {
     matrix: matrixOf(picture),
     turned: fileRotation(picture),
     rate: playbackRate(picture),
-    duration: Number(picture.duration) || undefined,
+    duration: Number(picture.duration) + pictureWait(picture, format) || undefined,
   };
 };

@@ -6,9 +6,11 @@ import type { SourceStamp } from '../../common/films/sound-map.ts';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { enterSound } from '../tools/clip-entry.ts';
 import { concatEntry } from '../tools/concat-list.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
+import { IN_TIME } from '../tools/sound-track.ts';
 import { rememberAudioSources } from './audio-map-cache.ts';
 import { reelBorders } from './reel-borders.ts';
 import { type PlacedSound, reelManifest } from './reel-manifest.ts';
@@ -32,18 +34,24 @@ interface SoundRow extends SourceStamp {
 interface Segment extends SoundRow {
   file: string;
   duration: number;
+  /** An MP3 is up to a tenth of a second longer: speech would end where its film has no picture. */
+  sourceDuration: number;
 }
 
 /** Null for a source without sound, or with sound that cannot be read. */
 const segmentOf = async (row: SoundRow, folder: string): Promise<Segment | null> => {
   const file = join(folder, `${row.fingerprint}.mp3`);
   if (!(await sizeOf(file))) {
-    const output = ['-map', '0:a:0?', ...MP3];
-    const failure = await encodeSound({ input: { file: row.path }, output, target: file });
+    const input = { file: row.path, options: enterSound(0) };
+    // Its words are told by the seconds of the film, whose sound may begin later.
+    const output = ['-map', '0:a:0?', '-af', `aresample=${IN_TIME}`, ...MP3];
+    const failure = await encodeSound({ input, output, target: file });
     if (failure !== null) return null;
   }
   const duration = await soundLength(file);
-  return duration > 0 ? { ...row, file, duration } : null;
+  if (!(duration > 0)) return null;
+  const sourceDuration = Math.min(duration, (await soundLength(row.path)) || duration);
+  return { ...row, file, duration, sourceDuration };
 };
 
 const rowsOf = async (requested: SoundSource[]): Promise<SoundRow[]> => {
@@ -71,7 +79,7 @@ const cutReels = async (base: string, segments: Segment[]): Promise<SoundReel[]>
   const sounds = segments.map(({ file: _file, duration, ...row }): PlacedSound => {
     const start = total;
     total += duration;
-    return { ...row, sourceDuration: duration, start, end: total };
+    return { ...row, start, end: total };
   });
   const count = Math.min(MOST_REELS, Math.max(1, Math.ceil(total)));
   const joined = `${base}.full.mp3`;

@@ -71,6 +71,13 @@ test('five equal reels tell where each source is heard; asking again starts no p
   expect(reelsOf(again)).toEqual(reels);
 });
 
+test('speech is told by the seconds of its film, whose sound may begin later', async () => {
+  const tracks = ['-f', 'lavfi', '-i', 'sine=300:duration=3', ...video(3)];
+  const film = await makeMedia(folder, 'late.mp4', ...tracks, '-af', 'atrim=start=1');
+  const sources = reelsOf(await prepare(film)).flatMap(({ manifest }) => manifest);
+  expect(sources[0]?.sourceDuration).toBeCloseTo(3, 2);
+});
+
 test('no reel begins in the middle of a sentence', async () => {
   const pauses = "volume=0:enable='between(mod(t,4),0.5,1.2)'";
   const speech = ['-f', 'lavfi', '-i', `sine=300:duration=20,${pauses}`];

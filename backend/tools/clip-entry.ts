@@ -17,6 +17,14 @@ export const entryTo = (file: string, seconds: number): number =>
  */
 export const FROM_START = ['-itsoffset', '0.000001'];
 
+/**
+ * FFmpeg's options in front of a file that is heard from a moment on. Beside a picture that begins
+ * later, FFmpeg would enter there, and leave out what is heard before.
+ */
+export const enterSound = (seconds: number): string[] => [
+  ...['-vn', ...FROM_START, '-ss', ffmpegTime(seconds)],
+];
+
 export interface ClipEntry {
   /** FFmpeg's options in front of the clip. */
   options: string[];

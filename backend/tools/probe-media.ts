@@ -35,6 +35,18 @@ export interface ProbedMedia {
   packets: { pts_time?: string; duration_time?: string }[];
 }
 
+/** Seconds: less is only the order in which a camera writes its pictures, of which none is missing. */
+const SHORTEST_WAIT = 0.1;
+
+/** By how many seconds a picture begins after its file: a track's length counts from its own beginning. */
+export const pictureWait = (
+  picture: Pick<ProbedStream, 'start_time'>,
+  file: Pick<ProbedMedia['format'], 'start_time'>,
+): number => {
+  const wait = Number(picture.start_time) - Number(file.start_time);
+  return wait > SHORTEST_WAIT ? wait : 0;
+};
+
 /** The choice of the first picture track. */
 export const PICTURE = ['-select_streams', 'v:0'];
 

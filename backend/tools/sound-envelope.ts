@@ -1,4 +1,5 @@
 import { createEnvelope, ENVELOPE_SOUND } from '../../common/sound/envelope.ts';
+import { enterSound } from './clip-entry.ts';
 import { LOST_AFTER_MS, runFFmpeg } from './run-ffmpeg.ts';
 
 const KEPT_ERRORS = 3000;
@@ -10,7 +11,7 @@ export const soundEnvelope = async (
 ): Promise<Float64Array> => {
   const envelope = createEnvelope();
   await runFFmpeg({
-    inputs: [{ file }],
+    inputs: [{ file, options: enterSound(0) }],
     output: [...ENVELOPE_SOUND, '-'],
     onOutput: (chunk) => {
       envelope.add(chunk);

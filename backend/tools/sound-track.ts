@@ -1,3 +1,4 @@
+import { enterSound } from './clip-entry.ts';
 import { ffmpegTime } from './ffmpeg-time.ts';
 import type { MediaInput } from './media-input.ts';
 import { IN_STEREO } from './sound-filters.ts';
@@ -84,7 +85,7 @@ export const soundTrack = (
   const labels = chains.map((_, index) => `[${label}${index}]`).join('');
   const inputs = pieces.map(({ file, start, end, srcIn, speed = 1 }) => ({
     file,
-    options: ['-ss', ffmpegTime(srcIn), '-t', ffmpegTime((end - start) * speed)],
+    options: [...enterSound(srcIn), '-t', ffmpegTime((end - start) * speed)],
   }));
   return {
     inputs,

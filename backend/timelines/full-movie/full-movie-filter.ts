@@ -1,8 +1,10 @@
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { fitInto, playFilters } from '../../renders/shot-filters.ts';
+import { enterSound, FROM_START } from '../../tools/clip-entry.ts';
 import { SIGNED } from '../../tools/filters.ts';
 import type { MediaInput } from '../../tools/media-input.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
+import { IN_TIME } from '../../tools/sound-track.ts';
 import { type JoinSegment, visibleRanges } from './full-movie-joins.ts';
 
 const CANVAS = { width: 1920, height: 1080 };
@@ -57,8 +59,8 @@ const soundChain = (
   if (!films[chapterIndex]?.hasAudio) return `anullsrc=r=48000:cl=stereo,${length}`;
   return [
     `[${firstInput + chapterIndex}:a]atrim=start=${sourceStart}:end=${sourceStart + duration}`,
-    'asetpts=PTS-STARTPTS',
-    'aresample=48000',
+    `asetpts=PTS-${sourceStart}/TB`,
+    `aresample=48000:${IN_TIME}`,
     IN_STEREO,
     'apad',
     length,
@@ -70,11 +72,14 @@ const THREADS = 32;
 
 export const pictureInputs = (films: ChapterFilm[]): MediaInput[] => {
   const threads = String(Math.max(1, Math.floor(THREADS / films.length)));
-  return films.map(({ path }) => ({ file: path, options: ['-an', '-threads', threads] }));
+  return films.map(({ path }) => ({
+    file: path,
+    options: ['-an', ...FROM_START, '-threads', threads],
+  }));
 };
 
 export const soundInputs = (films: ChapterFilm[]): MediaInput[] =>
-  films.map(({ path }) => ({ file: path, options: ['-vn'] }));
+  films.map(({ path }) => ({ file: path, options: enterSound(0) }));
 
 /**
  * The inputs in the order that the filter has them. The sound of a join is read ahead of its picture;

@@ -24,6 +24,18 @@ test('a recorder’s single channel is heard from both sides, as loud as it was'
   expect(sidesAt(1.1)).toEqual([expect.closeTo(0.5, 3), expect.closeTo(0.5, 3)]);
 });
 
+test('sound that begins later than its film is as late for an editor', async () => {
+  const film = ['-f', 'lavfi', '-i', 'color=s=64x36:d=2', '-af', 'atrim=start=1'];
+  const tone = ['-f', 'lavfi', '-i', 'aevalsrc=0.5:s=48000:d=2', '-c:a', 'pcm_s16le'];
+  const source = await makeMedia(folder, 'late.mov', ...tone, ...film);
+  const target = join(folder, 'late.wav');
+  await convertAudioForEditor(source, target, { start: 0.5, length: 1.5 });
+  const bytes = readFileSync(target);
+  const sound = bytes.subarray(bytes.indexOf('data') + 8);
+  const levelAt = (seconds: number) => sound.readInt16LE(seconds * 192_000) / 32_768;
+  expect([0.25, 0.75].map(levelAt)).toEqual([0, expect.closeTo(0.5, 3)]);
+});
+
 test('a level that changes as often as that of an hour’s ceremony is followed', async () => {
   const steady = ['-f', 'lavfi', '-i', 'aevalsrc=0.1:s=48000:d=5', '-c:a', 'pcm_s16le'];
   const source = await makeMedia(folder, 'steady.wav', ...steady);

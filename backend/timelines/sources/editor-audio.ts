@@ -1,7 +1,9 @@
 import { copyFile } from 'node:fs/promises';
 import { runOnOriginals } from '../../renders/run-on-originals.ts';
+import { enterSound } from '../../tools/clip-entry.ts';
 import { ffmpegTime } from '../../tools/ffmpeg-time.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
+import { IN_TIME } from '../../tools/sound-track.ts';
 import { followEnvelope } from './raised-sound.ts';
 import type { SoundRange } from './songs-beside.ts';
 
@@ -22,13 +24,14 @@ export const convertAudioForEditor = async (
 ): Promise<void> => {
   const silence = Math.max(0, -start);
   const options = [
-    ...(start > 0 ? ['-ss', ffmpegTime(start)] : []),
+    ...enterSound(Math.max(0, start)),
     ...(length > silence ? ['-t', ffmpegTime(length - silence)] : []),
   ];
-  const form = silence ? `${IN_STEREO},adelay=${(1000 * silence).toFixed(3)}:all=1` : IN_STEREO;
+  const heard = `aresample=${IN_TIME},${IN_STEREO}`;
+  const form = silence ? `${heard},adelay=${(1000 * silence).toFixed(3)}:all=1` : heard;
   const filters = raise
     ? ['-filter_complex', `[0:a]${form},${followEnvelope(raise)}[sound]`, '-map', '[sound]']
-    : ['-vn', '-af', form];
+    : ['-af', form];
   const format = [...filters, '-c:a', 'pcm_s16le', '-ar', '48000'];
   try {
     await runOnOriginals({

@@ -4,6 +4,7 @@ import { playbackRate, readFrameRate } from '../../tools/frame-rate.ts';
 import {
   type ProbedMedia,
   type ProbedStream,
+  pictureWait,
   probeMedia as readMedia,
 } from '../../tools/probe-media.ts';
 import { parseTimecode } from './start-timecode.ts';
@@ -92,7 +93,9 @@ export const mediaFromProbe = ({
   );
   const sound = streams.find((stream) => stream.codec_type === 'audio');
   if (!picture && !sound) throw new Error('No readable media stream.');
-  const duration = Number(picture?.duration ?? format.duration ?? sound?.duration);
+  const duration = picture?.duration
+    ? Number(picture.duration) + pictureWait(picture, format)
+    : Number(format.duration ?? sound?.duration);
   if (!(duration > 0)) throw new Error('Cannot read source duration.');
   const rate = picture ? frameRate(meantRate(picture)) : SOUND_RATE;
   const sampleRate = Number(sound?.sample_rate) || 48_000;
@@ -115,11 +118,11 @@ export const mediaFromProbe = ({
 };
 
 const FACTS = [
-  'stream=codec_type,codec_tag_string,avg_frame_rate,r_frame_rate,duration,width,height,channels,sample_rate',
+  'stream=codec_type,codec_tag_string,avg_frame_rate,r_frame_rate,start_time,duration,width,height,channels,sample_rate',
   'stream_disposition=attached_pic',
   'stream_side_data=rotation',
   'stream_tags=rotate,timecode',
-  'format=duration,format_name',
+  'format=start_time,duration,format_name',
   'format_tags=timecode,time_reference',
 ];
 
