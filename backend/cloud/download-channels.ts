@@ -1,6 +1,7 @@
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { askForFilm } from '../deliveries/film-target.ts';
+import { noteFilm } from '../deliveries/written-films.ts';
 import { customerData } from '../projects/customer-data.ts';
 import { cacheCloudVideo } from './cloud-cache.ts';
 import { downloadFile, failed, fetchRemoteJson } from './remote-files.ts';
@@ -72,6 +73,7 @@ export const downloadChannels: Feature = (app) => ({
         last = pct;
       };
       await downloadFile(url, path, report, SAVE_IDLE_MS);
+      await noteFilm(app.folders, path);
       return { ok: true, path };
     } catch (error) {
       return failed(error);

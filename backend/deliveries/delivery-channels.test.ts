@@ -8,6 +8,7 @@ import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { slots } from '../tools/children.ts';
 import { deliveryChannels } from './delivery-channels.ts';
+import { noteHdFilm } from './hd-paths.ts';
 
 let chosen: string | null = null;
 const asked: SaveDialog[] = [];
@@ -71,6 +72,34 @@ test('an HD film that was there once is remembered, also one of an older version
   rmSync(list);
   expect(await stateOf('one')).toMatchObject({ exists: false, wasMade: true });
   expect(await stateOf('new')).toMatchObject({ exists: false, wasMade: false });
+});
+
+test('a film whose place another has taken is missing, and is made beside that one', async () => {
+  const film = Buffer.alloc(2000, 'their own film');
+  const other = Buffer.alloc(2000, 'another couple’s');
+  const outPath = join(downloads, await nameOf('ada'));
+  const isThere = (...madeFor: string[]) => call('is-film-there', { path: outPath, madeFor });
+  expect(await isThere('ada')).toBe(false);
+  // Older versions noted nothing: their films are where their records say.
+  writeFileSync(outPath, film);
+  expect(await isThere('ada')).toBe(true);
+  await noteHdFilm(app.folders, outPath);
+  expect([await isThere('ada'), await isThere('zaze_1', 'ada'), await isThere('eve')]).toEqual([
+    ...[true, true, false],
+  ]);
+  writeFileSync(outPath, other);
+  expect(await isThere('ada')).toBe(false);
+  writeFileSync(outPath, film);
+  expect(await isThere('ada')).toBe(true);
+
+  writeFileSync(join(folder, 'round.mp4'), other);
+  chosen = outPath;
+  await call('export-draft-movie', { moviePath: join(folder, 'round.mp4'), sources: [] });
+  chosen = null;
+  const next = await call('hd-output-path', { jobId: 'ada' });
+  expect(next).toMatchObject({ ok: true, exists: false, wasMade: true });
+  expect(next).not.toMatchObject({ outPath });
+  expect(await call('hd-output-path', { jobId: 'ada' })).toEqual(next);
 });
 
 test('what an interrupted write left of the names does not cost the films theirs', async () => {

@@ -1,18 +1,16 @@
 import { errorMessage } from '../../common/coded-error.ts';
 import type { Feature } from '../channels.ts';
-import { usableCachedMovie } from '../renders/timeline-cache.ts';
 import { failureText } from '../tools/failure-text.ts';
 import { copyFilm } from './film-copies.ts';
-import { hdPathOf, noteHdFilm, wasHdFilmMade } from './hd-paths.ts';
+import { findHdFilm } from './hd-paths.ts';
 import { joinClips } from './timeline-video.ts';
+import { isFilmThere } from './written-films.ts';
 
 export const deliveryChannels: Feature = (app) => ({
-  'hd-output-path': (_caller, film) => {
+  'is-film-there': (_caller, film) => isFilmThere(app.folders, film),
+  'hd-output-path': async (_caller, film) => {
     try {
-      const outPath = hdPathOf(app.folders, film);
-      const exists = usableCachedMovie(outPath);
-      if (exists) noteHdFilm(app.folders, outPath);
-      return { ok: true, outPath, exists, wasMade: wasHdFilmMade(app.folders, outPath) };
+      return { ok: true, ...(await findHdFilm(app.folders, film)) };
     } catch (error) {
       return { ok: false, error: errorMessage(error) };
     }

@@ -6,6 +6,7 @@ import type { Application } from '../application.ts';
 import { publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { askForFilm } from './film-target.ts';
+import { noteFilm } from './written-films.ts';
 
 /** Copies a finished film to a place that the user chooses. */
 export const copyFilm = async (
@@ -24,6 +25,7 @@ export const copyFilm = async (
   });
   if (!file) return { ok: true, canceled: true };
   await publishFile(file, (work) => copyFile(moviePath, work, constants.COPYFILE_FICLONE));
+  await noteFilm(app.folders, file);
   // The copy is there, whether or not the system can show it.
   await app.desktop.revealPath(file).catch(() => {});
   return { ok: true, file };

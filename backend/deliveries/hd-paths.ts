@@ -4,8 +4,10 @@ import { type DeliveryMetadata, deliveryName } from '../../common/delivery-name.
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
+import { usableCachedMovie } from '../renders/timeline-cache.ts';
 import type { Folders } from '../run.ts';
 import { firstFree } from './free-names.ts';
+import { isFilmThere, noteFilm } from './written-films.ts';
 
 /** Where the HD versions of cloud films are put. */
 export const hdFolder = ({ downloads }: Pick<Folders, 'downloads'>): string =>
@@ -42,41 +44,62 @@ const readMadeFilms = (folders: UserFolders): Set<string> => {
 };
 
 /** Remembers that an HD film was there, for the time when its user has put it elsewhere. */
-export const noteHdFilm = (folders: UserFolders, film: string): void => {
+const noteMade = (folders: UserFolders, film: string): void => {
   const made = readMadeFilms(folders);
   if (!made.has(film)) atomicWrite(madeFilmsOf(folders), JSON.stringify([...made.add(film)]));
 };
 
-export const wasHdFilmMade = (folders: UserFolders, film: string): boolean =>
-  readMadeFilms(folders).has(film);
+/** Of an HD film that was just written. */
+export const noteHdFilm = async (folders: UserFolders, film: string): Promise<void> => {
+  noteMade(folders, film);
+  const own = [...readRegistry(registryOf(folders))].find(([, path]) => path === film);
+  await noteFilm(folders, film, own?.[0]);
+};
 
 interface HdFilm extends Pick<DeliveryMetadata, 'weddingDate' | 'projectName'> {
   jobId: string;
 }
 
 /**
- * The one path of a cloud film's HD version: chosen once, and no other film's. Nothing waits in
- * here, so that no other request writes the registry meanwhile.
+ * The one path of a cloud film's HD version: chosen once, and no other film's, unless its user has put
+ * another there since. Nothing waits in here, so that no other request writes the registry meanwhile.
  */
-export const hdPathOf = (
+const hdPathOf = (
   folders: Pick<Folders, 'downloads' | 'userData'>,
-  { jobId, weddingDate, projectName }: HdFilm,
+  { id, weddingDate, projectName }: Omit<HdFilm, 'jobId'> & { id: string },
+  taken?: string,
 ): string => {
-  const id = jobId.replace(/[^\w-]/g, '');
-  if (!id) throw new Error('bad jobId');
   const file = registryOf(folders);
   const registry = readRegistry(file);
   const known = registry.get(id);
-  if (known) return known;
+  if (known && known !== taken) return known;
   // It would take the path for that of an older version's film.
-  readMadeFilms(folders);
+  const made = readMadeFilms(folders);
 
   const folder = hdFolder(folders);
   const old = join(folder, `highlight_HD_${id}.mp4`);
   const name = deliveryName({ weddingDate, projectName, label: 'Highlights' });
   const promised = new Set(registry.values());
   const isTaken = (path: string) => promised.has(path) || existsSync(path);
-  const path = existsSync(old) ? old : firstFree(join(folder, `${name}.mp4`), isTaken);
+  const isOld = old !== taken && existsSync(old);
+  const path = isOld ? old : firstFree(join(folder, `${name}.mp4`), isTaken);
   atomicWrite(file, JSON.stringify(Object.fromEntries(registry.set(id, path))));
+  if (taken && made.has(taken)) noteMade(folders, path);
   return path;
+};
+
+export const findHdFilm = async (
+  folders: Pick<Folders, 'downloads' | 'userData'>,
+  { jobId, ...names }: HdFilm,
+) => {
+  const id = jobId.replace(/[^\w-]/g, '');
+  if (!id) throw new Error('bad jobId');
+  let outPath = hdPathOf(folders, { ...names, id });
+  let exists = usableCachedMovie(outPath);
+  if (exists && !(await isFilmThere(folders, { path: outPath, madeFor: [id] }))) {
+    outPath = hdPathOf(folders, { ...names, id }, outPath);
+    exists = false;
+  }
+  if (exists) noteMade(folders, outPath);
+  return { outPath, exists, wasMade: readMadeFilms(folders).has(outPath) };
 };

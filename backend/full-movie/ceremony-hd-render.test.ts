@@ -8,6 +8,7 @@ import type { ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeNumberedClip, readNumbers } from '../../tests/support/clips.ts';
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
+import { isFilmThere } from '../deliveries/written-films.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { ceremonyHdRenderChannels } from './ceremony-hd-render.ts';
@@ -103,6 +104,9 @@ test('a cut shows the right camera at the right time, on the sound of the record
     const { offset } = alignRecorders(words, [createReference(SAID)]);
     expect(Math.abs(offset - from - 10)).toBeLessThan(0.02);
   }
+  const isFilmOf = (jobId: string) =>
+    isFilmThere(app.folders, { path: made.outPath, madeFor: [jobId] });
+  expect([await isFilmOf('job_1'), await isFilmOf('job_2')]).toEqual([true, false]);
   expect(page.pushed.at(-1)).toEqual([
     ...['zaze-hd-progress', { jobId: 'job_1', phase: 'done', pct: 100, outPath: made.outPath }],
   ]);

@@ -4,6 +4,7 @@ import { errorMessage } from '../../common/coded-error.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
+import { noteFilm } from '../deliveries/written-films.ts';
 import { failureText } from '../tools/failure-text.ts';
 import { recordsIn } from './ceremony-levels.ts';
 import { readCut } from './read-cut.ts';
@@ -43,6 +44,7 @@ export const ceremonyHdRenderChannels: Feature = ({ folders, mainWindow }) => ({
           tell({ phase, pct });
         },
       });
+      await noteFilm(folders, outPath, jobId ?? undefined);
       status = { ...status, pct: 100, outPath };
       tell({ phase: 'done', pct: 100, outPath });
       return { ok: true, outPath };

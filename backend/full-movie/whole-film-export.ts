@@ -8,6 +8,7 @@ import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
 import { firstFree } from '../deliveries/free-names.ts';
+import { noteFilm } from '../deliveries/written-films.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { clearKilledWork } from '../files/publish.ts';
 import { localProjectPath, readOwnedLocalProject } from '../projects/project-owner-policy.ts';
@@ -144,6 +145,7 @@ export const wholeFilmExportChannels: Feature = (app) => {
         if (!target) return { ok: true, canceled: true };
         if (!request.isEarly) {
           await write(page, request, { target, cancel });
+          await noteFilm(app.folders, target, request.projectId);
           giveToProject(app, request.projectId, target);
           // The film is there, whether or not the system can show it.
           await app.desktop.revealPath(target).catch(() => {});

@@ -66,7 +66,7 @@ const renderHdFilm = async (
     inputs.flatMap((input) => ('file' in input ? input.file : [])),
   );
   const bytes = await encode(plan, inputs, film, onProgress);
-  noteHdFilm(folders, film);
+  await noteHdFilm(folders, film);
   const xmlPath = await writeFilmTimeline(film, request);
   return { ok: true, outPath: film, bytes, xmlPath };
 };

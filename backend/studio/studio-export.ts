@@ -6,6 +6,7 @@ import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
 import { deliveryBase } from '../deliveries/free-names.ts';
+import { noteFilm } from '../deliveries/written-films.ts';
 import { publishFile } from '../files/publish.ts';
 import { qualityOf, renderFilm } from './render-film.ts';
 
@@ -75,6 +76,7 @@ export const studioExportChannels: Feature = (app) => {
       const target = await askWhere(app, request);
       if (!target) return { ok: false, cancelled: true };
       await render(page, request, { target, signal: own.signal });
+      await noteFilm(app.folders, target);
       // The film is there, whether or not the system can show it.
       await app.desktop.revealPath(target).catch(() => {});
       return { ok: true, path: target };

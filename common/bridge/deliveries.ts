@@ -1,4 +1,5 @@
 import type { DeliveryMetadata } from '../delivery-name.ts';
+import type { WrittenFilm } from '../films/written-film.ts';
 import { request } from './define.ts';
 import type { Failure } from './failure.ts';
 
@@ -30,6 +31,8 @@ export interface TimelineVideoRequest {
 }
 
 export const deliveryChannels = {
+  /** False also where another film lies in its place, or its drive is away. */
+  'is-film-there': request<(film: WrittenFilm) => boolean>(),
   'hd-output-path': request<
     (
       jobId: string,

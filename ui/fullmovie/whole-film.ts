@@ -7,9 +7,10 @@ import type { FullMovieChapter } from '../../common/projects/full-movie-project.
 import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
-import { allFilesOnline } from '../media/files-online.ts';
+import { LONGEST_LOOK_MS } from '../media/files-online.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
 import { fileManager } from '../shared/file-manager.ts';
+import { inTime } from '../shared/in-time.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { markExport, unmarkExport } from './export-mark.ts';
 import { countMissing, findParts, makeFilms } from './film-parts.ts';
@@ -125,8 +126,10 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
   };
   own.filmsNow = filmsNow;
 
-  const isThere = async (path: string): Promise<boolean> =>
-    allFilesOnline([path], desktopBridge()?.checkFilesExist);
+  const isThere = async (path: string): Promise<boolean> => {
+    const look = desktopBridge()?.isFilmThere({ path, madeFor: [movie.projectId] });
+    return Boolean(await inTime(Promise.resolve(look), LONGEST_LOOK_MS).catch(() => false));
+  };
 
   const nameOfFilm = (): string => {
     const { chapters, ceremony } = record.getState();

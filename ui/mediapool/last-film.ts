@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 import type { MadeFilm } from '../../common/films/made-film.ts';
+import type { WrittenFilm } from '../../common/films/written-film.ts';
 import { desktopBridge } from '../bridge.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { hdOutputFor } from '../projects/results/hd-render.ts';
 import { type CloudJob, getJob } from '../service/jobs.ts';
-import { isLocalFilm, isWebAddress } from '../shared/local-film.ts';
+import { isWebAddress, localFilmOf } from '../shared/local-film.ts';
 import { madeFilmOf } from './made-films.ts';
 import { type MediaPool, noteOpenProject, useMediaPool } from './project.ts';
 import { nameOf } from './saving.ts';
@@ -19,15 +20,23 @@ export const useFilmJob = (): CloudJob | null => {
   return useProjectsAndJobs(({ jobs }) => jobs.find(({ jobId }) => jobId === filmJobId) ?? null);
 };
 
-/** Whether a film has left its place on this computer. */
+/** As its project remembers it; null where it is at the service only. */
+export const localFilmOnScreen = (project: MediaPool): WrittenFilm | null => {
+  const { jobId: cloudJobId, path: outputPath } = filmOnScreen(project);
+  const { id, film } = project;
+  return localFilmOf({ id: id ?? undefined, cloudJobId, outputPath, madeFilms: film.madeFilms });
+};
+
+/** Whether the film on screen has left its place on this computer. */
 const useIsGone = (path: string | null): boolean => {
   const [gone, setGone] = useState<string | null>(null);
   useEffect(() => {
-    if (!isLocalFilm(path)) return;
+    const film = localFilmOnScreen(useMediaPool.getState());
+    if (!film || film.path !== path) return;
     let isWanted = true;
     desktopBridge()
-      ?.checkFilesExist([path])
-      .then(([isThere]) => isWanted && setGone(isThere === false ? path : null))
+      ?.isFilmThere(film)
+      .then((isThere) => isWanted && setGone(isThere ? null : path))
       .catch(() => {});
     return () => {
       isWanted = false;

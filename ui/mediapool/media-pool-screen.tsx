@@ -8,7 +8,7 @@ import { ProcessingCard, UploadCompleteCard } from '../projects/runs/run-cards.t
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 import { type EditorProps, MediaPoolEditor } from './editor.tsx';
 import { cancelMediaPoolRun } from './generate.ts';
-import { madeFilmOnScreen, useFilmJob, useLastFilm } from './last-film.ts';
+import { localFilmOnScreen, madeFilmOnScreen, useFilmJob, useLastFilm } from './last-film.ts';
 import { requestNewProject } from './new-project.ts';
 import { editMediaPool, useMediaPool } from './project.ts';
 import { takeEndedRuns, useMediaPoolRun } from './run.ts';
@@ -44,6 +44,7 @@ const Result = ({
     <div className="media-pool-run">
       <ExportCompleteScreen
         resultPath={resultPath}
+        written={localFilmOnScreen(project)}
         cloudJob={cloudJob}
         projectName={nameOf(project)}
         made={madeFilmOnScreen(project, cloudJob)}

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { LiveChapterRequest } from '../../../common/bridge/live-chapters.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { LiveChapterResult } from '../../../common/films/live-chapter.ts';
+import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
@@ -165,8 +166,8 @@ test('an exported film is shown until a chapter has another one, or its file is 
   const fullMovieExport = vi.fn(async () => ({ ok: true, file: '/whole.mp4' }) as const);
   const revealFile = vi.fn(async () => {});
   const gone = new Set<string>();
-  const checkFilesExist = async (paths: string[]) => paths.map((path) => !gone.has(path));
-  const { live, movie } = openLive(1, { fullMovieExport, revealFile, checkFilesExist });
+  const isFilmThere = async ({ path }: WrittenFilm) => !gone.has(path);
+  const { live, movie } = openLive(1, { fullMovieExport, revealFile, isFilmThere });
   const focus: (() => Promise<void>)[] = [];
   Object.assign(window, {
     addEventListener: (_event: string, look: () => Promise<void>) => focus.push(look),

@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { CeremonyTimeline, ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import { errorMessage } from '../../../common/coded-error.ts';
+import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
@@ -140,10 +141,12 @@ export const createCutExports = (host: CutHost): CutExports => {
     }
   };
 
+  /** Another cut's film may lie in the place of this one's by now. */
+  const writtenFilm = (path: string): WrittenFilm => ({ path, madeFor: [cutId() ?? ''] });
+
   const findHd = async (): Promise<string | null> => {
     const film = state.getState().hd.outPath ?? cut.getState().hdOutPath;
-    const stats = film ? await desktopBridge()?.getFileStats(film) : null;
-    return stats?.size ? film : null;
+    return film && (await desktopBridge()?.isFilmThere(writtenFilm(film))) ? film : null;
   };
 
   const makeFilm = async ({ signal, onProgress }: FilmWork): Promise<string> => {
@@ -195,8 +198,8 @@ export const createCutExports = (host: CutHost): CutExports => {
     if (still() && own?.active) setHd({ phase: 'run', pct: own.pct });
     // It may have been finished while no page was there to hear of it.
     const film = own?.active ? null : (own?.outPath ?? hdOutPath);
-    const stats = film ? await bridge?.getFileStats(film).catch(() => null) : null;
-    if (still() && film && stats?.size) keepFilm(film);
+    const isThere = film && (await bridge?.isFilmThere(writtenFilm(film)).catch(() => false));
+    if (still() && isThere) keepFilm(film);
     const url = freshUrl();
     if (!result?.cloud || !jobId || !url) return;
     const cached = (await bridge?.zazeCacheProxy({ url, jobId }).catch(() => null)) as {
@@ -256,7 +259,9 @@ export const createCutExports = (host: CutHost): CutExports => {
       const { result } = cut.getState();
       if (hd.phase === 'run') return;
       if (result && !result.cloud) return revealInFolder(result.video);
-      if (hd.outPath) return revealInFolder(hd.outPath);
+      const known = await findHd();
+      if (known) return revealInFolder(known);
+      if (state.getState().hd.phase === 'run') return;
       change({ error: '' });
       const film = await render().catch(fail);
       if (film) revealInFolder(film);

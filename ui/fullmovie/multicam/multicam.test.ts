@@ -242,7 +242,7 @@ test('the whole movie has a cut in full quality, which is made first, and names 
         data: data === 'edl' ? [{ src: 'zaze-c2-f1-A.MP4', in: 0, dur: 9 }] : {},
       }),
       checkFilesExist: async (paths) => paths.map((path) => !(isAway && path === away)),
-      getFileStats: async () => ({ exists: false, size: 0 }),
+      isFilmThere: async () => false,
       pathToFileUrl: async (path) => `media://localhost${path}`,
       zazeCacheProxy: async () => ({ ok: true, path: '/small.mp4' }),
       onZazeHdProgress: (hear) => {
@@ -286,12 +286,12 @@ test('an export that is cancelled while a sleeping drive is asked for its film r
       zazeRenderHdCancel: async () => ({ ok: true }),
       fullMovieExportCancel: async () => ({ ok: true }),
       fetchJson: async (data) => ({ ok: true, data }),
-      getFileStats: async () => {
+      isFilmThere: async () => {
         if (isPlaceKnown)
           await new Promise<void>((resolve) => {
             sleeping = resolve;
           });
-        return { exists: false, size: 0 };
+        return false;
       },
       fullMovieExport: async () => {
         isPlaceKnown = true;

@@ -56,7 +56,7 @@ test('a ceremony is rendered from its originals; if that fails, the service’s 
   const { save, follow, state } = createDownloads();
   zazeRenderHd.mockResolvedValueOnce({ ok: true, outPath: '/hd.mp4' });
   await save(job);
-  expect(state.getState().j1).toEqual({ phase: 'saved', path: '/hd.mp4' });
+  expect(state.getState().j1).toEqual({ phase: 'saved', film: '/hd.mp4' });
   expect(zazeRenderHd.mock.calls[0]?.[0]).toMatchObject({ title: '', localFiles: ['/a.mp4'] });
   expect(downloadUrlToFile).not.toHaveBeenCalled();
 
@@ -71,7 +71,7 @@ test('a ceremony is rendered from its originals; if that fails, the service’s 
     return saved;
   });
   await save(job);
-  expect(state.getState().j1).toEqual({ phase: 'saved', path: '/film.mp4' });
+  expect(state.getState().j1).toEqual({ phase: 'saved', film: '/film.mp4' });
   stopFollowing();
 
   zazeRenderHd.mockResolvedValueOnce({ ok: false, code: 'cancelled' });
@@ -131,7 +131,7 @@ test('a film that is on this computer in HD is saved from there, not as the serv
     renderSpecUrl: 'plan',
   };
   await save(film);
-  expect(state.getState().j1).toEqual({ phase: 'saved', path: '/desk/film.mp4' });
+  expect(state.getState().j1).toEqual({ phase: 'saved', film: '/desk/film.mp4' });
   expect(exportDraftMovie.mock.calls[0]?.[0].moviePath).toBe('/hd.mp4');
   expect(downloadUrlToFile).not.toHaveBeenCalled();
   exists = false;

@@ -5,12 +5,13 @@ import type { CloudJob } from '../../service/jobs.ts';
 import { downloadJob, jobFilmName, jobSources, type SavedFile } from '../jobs/job-actions.ts';
 import { hdOutputFor } from './hd-render.ts';
 import { downloadWithLocalHd } from './local-ceremony.ts';
+import type { Shown } from './reveal.ts';
 
 export interface DownloadPhase {
   phase: 'idle' | 'saving' | 'saved' | 'error';
   /** Of a film that this computer renders. */
   pct?: number;
-  path?: string;
+  film?: Shown;
   error?: string;
 }
 
@@ -74,7 +75,7 @@ export const createDownloads = (): Downloads => {
     if (!saved) return;
     const { ok, path, error, cancelled } = saved;
     if (cancelled) return put(key, IDLE);
-    if (ok && path) return putForAMoment(key, { phase: 'saved', path });
+    if (ok && path) return putForAMoment(key, { phase: 'saved', film: path });
     console.error('[hupa-download] download failed:', error);
     // Until it is tried again: nobody looks on for as long as a film takes.
     put(key, { phase: 'error', error: failureText(error) });
@@ -111,8 +112,10 @@ export const createDownloads = (): Downloads => {
       const stopHearing = bridge?.onZazeHdProgress(({ jobId, phase, pct = 0, outPath }) => {
         if (!jobId) return;
         if (phase === 'cancelled') putWhileSaving(jobId, IDLE);
-        else if (phase === 'done') putWhileSaving(jobId, { phase: 'saved', path: outPath });
-        else putWhileSaving(jobId, { phase: 'saving', pct });
+        else if (phase === 'done') {
+          const film = outPath ? { path: outPath, madeFor: [jobId] } : undefined;
+          putWhileSaving(jobId, { phase: 'saved', film });
+        } else putWhileSaving(jobId, { phase: 'saving', pct });
       });
       return () => {
         isFollowing = false;

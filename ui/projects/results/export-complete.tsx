@@ -2,6 +2,7 @@ import './export-complete.css';
 import { Check, Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button, Progress } from '../../kit/controls.tsx';
 import { baseName } from '../../shared/base-name.ts';
@@ -19,6 +20,8 @@ import { WatchPlayerModal } from './watch-player.tsx';
 
 interface Props extends FinishedFilm {
   projectName: string;
+  /** As its project remembers it, where it is on this computer. */
+  written?: WrittenFilm | null;
   /** A film for a phone. */
   isUpright?: boolean;
   /** Back to what the film is made of. */
@@ -98,7 +101,7 @@ const PremiereButton = ({ film }: { film: FinishedFilm }) => {
 
 /** Shows what a media-pool run has made, and where it can go from here. */
 export const ExportCompleteScreen = (props: Props) => {
-  const { resultPath, cloudJob, made, projectName, onNewProject, onOpenStudio } = props;
+  const { resultPath, written, cloudJob, made, projectName, onNewProject, onOpenStudio } = props;
   const isRemote = isWebAddress(resultPath);
   const size = useSize(resultPath);
   /** The service may give its film another address while it plays. */
@@ -129,7 +132,7 @@ export const ExportCompleteScreen = (props: Props) => {
         <Button
           kind="primary"
           size="large"
-          onClick={() => (isRemote ? watch(resultPath) : playFile(resultPath))}
+          onClick={() => (isRemote ? watch(resultPath) : playFile(written ?? resultPath))}
         >
           <Play aria-hidden="true" />
           Watch
@@ -137,7 +140,7 @@ export const ExportCompleteScreen = (props: Props) => {
         <Button
           size="large"
           title="Open an email with the film ready to send"
-          onClick={() => sendFilm(resultPath)}
+          onClick={() => sendFilm(resultPath, written)}
         >
           Send
         </Button>

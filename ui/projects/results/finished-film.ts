@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../common/coded-error.ts';
 import type { MadeFilm } from '../../../common/films/made-film.ts';
 import type { SelectedClipRow } from '../../../common/films/selected-clips.ts';
+import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -21,11 +22,11 @@ export interface FinishedFilm {
 const SUBJECT = 'Your wedding film is ready 🎬';
 
 /** By mail when the service has it; a file has to be attached by hand. */
-export const sendFilm = (film: string): void => {
+export const sendFilm = (film: string, written?: WrittenFilm | null): void => {
   const body = encodeURIComponent(`${SUBJECT}\nWatch it here: ${film}`);
   const mail = `mailto:?subject=${encodeURIComponent(SUBJECT)}&body=${body}`;
   if (isWebAddress(film)) void desktopBridge()?.openExternal(mail);
-  else revealInFolder(film);
+  else revealInFolder(written ?? film);
 };
 
 export const hasTimeline = ({ resultPath, cloudJob }: FinishedFilm): boolean =>

@@ -3,18 +3,19 @@ import { IconButton, Spinner } from '../../kit/controls.tsx';
 import { fileManager } from '../../shared/file-manager.ts';
 import type { DownloadPhase } from './downloads.ts';
 import { RenderPercent } from './render-percent.tsx';
+import type { Shown } from './reveal.ts';
 
 interface Props {
   /** Of a film that is not saved yet. */
   label: string;
   download: DownloadPhase;
   onSave: () => void;
-  onReveal: (path?: string) => void;
+  onReveal: (film?: Shown) => void;
 }
 
 /** Saves a film of the service, and says how far that is. */
 export const SaveFilmButton = ({ label, download, onSave, onReveal }: Props) => {
-  const { phase, pct, path, error } = download;
+  const { phase, pct, film, error } = download;
   if (phase === 'saving' && pct !== undefined) return <RenderPercent pct={pct} />;
   if (phase === 'saving')
     return (
@@ -26,7 +27,7 @@ export const SaveFilmButton = ({ label, download, onSave, onReveal }: Props) => 
     return (
       <IconButton
         label={`Saved — click to show in ${fileManager()}`}
-        onClick={() => onReveal(path)}
+        onClick={() => onReveal(film)}
       >
         <Check aria-hidden="true" />
       </IconButton>

@@ -7,6 +7,7 @@ import { fileManager } from '../../shared/file-manager.ts';
 import { type DownloadPhase, IDLE } from './downloads.ts';
 import { useFileUrl, useHdPath } from './film-source.ts';
 import { useHdRender } from './hd-render.ts';
+import type { Shown } from './reveal.ts';
 import { SaveFilmButton } from './save-film-button.tsx';
 import { startFilm, swapFilm } from './swap-film.ts';
 
@@ -18,7 +19,7 @@ interface Props {
   onClose: () => void;
   onDownload?: () => void;
   downloadPhase?: DownloadPhase;
-  onRevealSaved: (path?: string) => void;
+  onRevealSaved: (film?: Shown) => void;
 }
 
 const JUMP = 5;
@@ -73,7 +74,7 @@ const QualityBadge = ({ isHd }: { isHd: boolean }) => {
 interface HdProps {
   jobId: string;
   path: string | null;
-  onReveal: (path?: string) => void;
+  onReveal: (film?: Shown) => void;
 }
 
 /** Shows the HD film's file, or how far this computer is with it. */
@@ -86,7 +87,7 @@ const HdFilm = ({ jobId, path, onReveal }: HdProps) => {
       <Button
         size="small"
         title={`Show the HD file in ${fileManager()}`}
-        onClick={() => onReveal(path)}
+        onClick={() => onReveal({ path, madeFor: [jobId] })}
       >
         Export HD
       </Button>

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
-import { isLocalFilm } from '../../shared/local-film.ts';
+import { localFilmOf } from '../../shared/local-film.ts';
 import type { CrmBook } from './crm-records.ts';
 import {
   type CrmRecord,
@@ -18,7 +18,7 @@ export type SavedProject = LegacyProject & { id: string };
 /** What the rows of a couple show, and how they change it. */
 export const useCouple = (project: SavedProject, { records, patch }: CrmBook) => {
   const record = useStore(records, (all) => all[project.id]);
-  const film = isLocalFilm(project.outputPath) ? project.outputPath : null;
+  const film = localFilmOf(project);
   const change = (changes: CrmRecord) => patch(project.id, changes);
   return {
     name: coupleNameOf(record),
@@ -27,7 +27,7 @@ export const useCouple = (project: SavedProject, { records, patch }: CrmBook) =>
     deliveredDay: deliveredDayOf(record),
     revisions: revisionsOf(record),
     film,
-    filmTitle: film ?? 'No rendered film yet',
+    filmTitle: film?.path ?? 'No rendered film yet',
     filmLength: formatFilmLength(filmLengthOf(project, record)) || '—',
     change,
     changeStatus: () => change(nextCrmStatus(record)),

@@ -1,5 +1,6 @@
 import './couples.css';
 import { memo } from 'react';
+import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
@@ -32,7 +33,7 @@ const Avatar = ({ name }: { name: string }) => (
   </span>
 );
 
-const menuOf = ({ id, name = '' }: SavedProject, film: string | null): MenuItem[] => [
+const menuOf = ({ id, name = '' }: SavedProject, film: WrittenFilm | null): MenuItem[] => [
   { label: 'Continue editing', onSelect: () => void openProject(id) },
   ...(film
     ? [

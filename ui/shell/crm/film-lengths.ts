@@ -1,6 +1,6 @@
 import { desktopBridge } from '../../bridge.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
-import { isLocalFilm } from '../../shared/local-film.ts';
+import { localFilmOf } from '../../shared/local-film.ts';
 import type { CrmBook } from './crm-records.ts';
 import { type CoupleProject, filmLengthOf } from './model/records.ts';
 
@@ -30,14 +30,14 @@ export const followFilmLengths = (
 ): (() => void) => {
   let isWanted = true;
   const measure = async (project: CoupleProject): Promise<void> => {
-    const { id, outputPath } = project;
-    if (!isWanted || !isLocalFilm(outputPath)) return;
-    if (filmLengthOf(project, records.getState()[id]) !== null) return;
-    const url = await desktopBridge()
-      ?.pathToFileUrl(outputPath)
-      .catch(() => null);
+    const { id } = project;
+    const film = localFilmOf(project);
+    if (!isWanted || !film || filmLengthOf(project, records.getState()[id]) !== null) return;
+    const bridge = desktopBridge();
+    if (!(await bridge?.isFilmThere(film).catch(() => false))) return;
+    const url = await bridge?.pathToFileUrl(film.path).catch(() => null);
     const seconds = url && isWanted ? await readLength(url) : null;
-    if (isWanted && seconds !== null) setFilmLength(id, outputPath, seconds);
+    if (isWanted && seconds !== null) setFilmLength(id, film.path, seconds);
   };
   void inParallel([...projects], WIDTH, measure);
   return () => {

@@ -1,6 +1,7 @@
 import { Play } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import { useStore } from 'zustand';
+import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
@@ -10,7 +11,7 @@ import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import { SaveFilmButton } from '../../projects/results/save-film-button.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { counted } from '../../shared/format.ts';
-import { isLocalFilm } from '../../shared/local-film.ts';
+import { localFilmOf } from '../../shared/local-film.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { openProject } from '../opening/open-project.ts';
 import { resumeJob } from '../opening/resume-job.ts';
@@ -168,7 +169,7 @@ export const JobRow = (props: JobProps) => {
 
 const statusOf = (
   { isDamaged }: SavedProject,
-  film: string | null,
+  film: WrittenFilm | null,
   movie: FullMovieStatus | null,
 ): string => {
   if (isDamaged) return 'Damaged';
@@ -183,8 +184,8 @@ interface SavedProps {
 }
 
 export const SavedProjectRow = memo(({ project, jobs, book }: SavedProps) => {
-  const { id, outputPath } = project;
-  const film = isLocalFilm(outputPath) ? outputPath : null;
+  const { id } = project;
+  const film = localFilmOf(project);
   const movie = isFullMovie(project) ? fullMovieStatusSummary(project, jobs) : null;
   const open = () => void openProject(id);
   const menu: MenuItem[] = [{ label: 'Edit project', onSelect: open }];

@@ -12,7 +12,7 @@ interface Props {
 
 /** Saves a finished film, and says how far that is. */
 export const DownloadButton = ({ download, onSave }: Props) => {
-  const { phase, pct, path, error } = download;
+  const { phase, pct, film, error } = download;
   if (phase === 'saving' && pct !== undefined) return <RenderPercent pct={pct} />;
   if (phase === 'saving')
     return (
@@ -27,7 +27,7 @@ export const DownloadButton = ({ download, onSave }: Props) => {
         size="small"
         title={`Saved — click to show in ${fileManager()}`}
         aria-label="Saved"
-        onClick={() => revealInFolder(path)}
+        onClick={() => revealInFolder(film)}
       >
         <Check aria-hidden="true" />
       </Button>

@@ -3,7 +3,7 @@ import { Button } from '../../kit/controls.tsx';
 import { RemoveButton } from '../../kit/remove-button.tsx';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { isLocalFilm } from '../../shared/local-film.ts';
+import { localFilmOf } from '../../shared/local-film.ts';
 import { CANNOT_READ, openProject } from '../opening/open-project.ts';
 import { contentsOf } from '../projects-list/contents.ts';
 import { firstClipOf } from '../projects-list/first-clip.ts';
@@ -27,8 +27,8 @@ const metaOf = (project: LegacyProject, movie: FullMovieStatus | null): string =
 };
 
 export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
-  const { id = '', status, outputPath } = project;
-  const film = isLocalFilm(outputPath) ? outputPath : null;
+  const { id = '', status } = project;
+  const film = localFilmOf(project);
   const summary = isFullMovie(project) ? fullMovieStatusSummary(project, jobs) : null;
   const isDraft = status === 'draft';
   const isReady = !isDraft && summary?.label === 'Ready';

@@ -36,6 +36,7 @@ export interface CoupleProject {
   name?: string;
   savedAt?: number | string;
   outputPath?: string | null;
+  cloudJobId?: string | null;
 }
 
 export const hasLetter = (value: unknown): boolean => /\p{L}/u.test(String(value ?? ''));

@@ -1,0 +1,59 @@
+import { createHash } from 'node:crypto';
+import { open } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { type FilmNote, isWrittenFilm, type WrittenFilm } from '../../common/films/written-film.ts';
+import { isRecord } from '../../common/record.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { readJson } from '../files/read-json.ts';
+import type { Folders } from '../run.ts';
+
+type UserFolders = Pick<Folders, 'userData'>;
+
+/** Holds the beginning of a film's index, which tells where each of its frames lies. */
+const HEAD_BYTES = 65_536;
+
+/** Null where no film lies. */
+const markOf = async (path: string): Promise<string | null> => {
+  const file = await open(path).catch(() => null);
+  try {
+    const found = await file?.stat();
+    if (!file || !found?.isFile() || found.size === 0) return null;
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
+    const head = createHash('sha256').update(buffer.subarray(0, bytesRead)).digest('hex');
+    return `${found.size}:${head}`;
+  } catch {
+    return null;
+  } finally {
+    await file?.close();
+  }
+};
+
+const fileOf = ({ userData }: UserFolders): string => join(userData, 'written-films.json');
+
+/** By their paths. */
+const readNotes = (folders: UserFolders): Map<string, FilmNote> => {
+  try {
+    const stored = readJson<Record<string, FilmNote>>(fileOf(folders));
+    return new Map(isRecord(stored) ? Object.entries(stored) : []);
+  } catch {
+    return new Map();
+  }
+};
+
+/** Notes a film that was just written, with the id of its project or job where a record remembers it. */
+export const noteFilm = async (folders: UserFolders, path: string, madeFor = ''): Promise<void> => {
+  const mark = await markOf(path);
+  if (mark === null) return;
+  const notes = readNotes(folders).set(resolve(path), { madeFor, mark });
+  try {
+    atomicWrite(fileOf(folders), JSON.stringify(Object.fromEntries(notes)));
+  } catch (error) {
+    // The film is there all the same.
+    console.error('[deliveries] a film was not noted:', error);
+  }
+};
+
+export const isFilmThere = async (folders: UserFolders, film: WrittenFilm): Promise<boolean> => {
+  const mark = await markOf(film.path);
+  return mark !== null && isWrittenFilm(film, readNotes(folders).get(resolve(film.path)), mark);
+};
