@@ -7,19 +7,17 @@ interface Release {
 
 /** The click that ends a drag presses nothing. */
 export const swallowClick = ({ released, view = window }: Release): void => {
+  const listening = new AbortController();
+  const { signal } = listening;
+  const endSoon = () => setTimeout(() => listening.abort());
   const swallow = (event: Event) => {
     event.preventDefault();
     event.stopPropagation();
   };
-  const listenNoMore = () => {
-    setTimeout(() => view.removeEventListener('click', swallow, true));
-  };
-  view.addEventListener('click', swallow, true);
-  if (released) {
-    listenNoMore();
-    return;
-  }
-  // A pointer that was taken away is never released: its next press is a new one.
-  for (const type of ['pointerup', 'pointerdown'])
-    view.addEventListener(type, listenNoMore, { once: true, capture: true });
+  view.addEventListener('click', swallow, { capture: true, signal });
+  // A busy page hears of the next press before its timers run, and a pointer that was taken away is
+  // never released.
+  view.addEventListener('pointerdown', () => listening.abort(), { capture: true, signal });
+  if (released) endSoon();
+  else view.addEventListener('pointerup', endSoon, { capture: true, signal });
 };
