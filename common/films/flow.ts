@@ -68,7 +68,7 @@ export interface FlowState {
   /** The job whose first round has been rendered. */
   initialRoundPreparedJobId: string | null;
   boardEdits: BoardEdits;
-  /** The files' sections when the review arrived, by the files' identities. */
+  /** The sections with which the files went up for the board's film, by the files' identities. */
   boardAssignmentSnapshot: Record<string, string> | null;
   /** Of the documentary that the review was made with. */
   boardDocumentarySignature: string;

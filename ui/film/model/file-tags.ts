@@ -26,9 +26,18 @@ export const fileKey = ({ path, name }: FootageFile): string => path || name;
 export const fileTagMap = (files: FootageFile[]): FileTags =>
   Object.fromEntries(files.map((file) => [fileKey(file), normalizeSectionId(file.tag)]));
 
-/** Whether a film would be made of other footage now than it was then. */
-export const tagsChangedSince = (files: FootageFile[], then: FileTags | null): boolean =>
-  files.some((file) => {
-    const before = then && Object.hasOwn(then, fileKey(file)) ? then[fileKey(file)] : undefined;
-    return before === undefined ? Boolean(file.tag) : before !== normalizeSectionId(file.tag);
+/**
+ * Whether a film would be made of other footage now than it was then. The clips of a section that was
+ * removed since are still its own.
+ */
+export const tagsChangedSince = (
+  { files, sections }: Pick<FlowState, 'files' | 'sections'>,
+  then: FileTags | null,
+): boolean => {
+  const held = withHeldTags(files, sections);
+  return files.some((file, index) => {
+    const before = then && Object.hasOwn(then, fileKey(file)) ? then[fileKey(file)] : '';
+    const isWanted = before !== '' || Boolean(held[index]?.tag);
+    return isWanted && before !== normalizeSectionId(file.tag);
   });
+};

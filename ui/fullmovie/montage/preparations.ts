@@ -14,8 +14,9 @@ export const followPreparations = (flow: Flow): (() => void) => {
   let cut: ReturnType<typeof setTimeout> | undefined;
 
   const scanFootage = async (): Promise<void> => {
-    const { files, review, boardAssignmentSnapshot } = film.getState();
-    const isFilmOfThem = review !== null && !tagsChangedSince(files, boardAssignmentSnapshot);
+    const state = film.getState();
+    const { files, review, boardAssignmentSnapshot } = state;
+    const isFilmOfThem = review !== null && !tagsChangedSince(state, boardAssignmentSnapshot);
     if (files.length === 0 || isFilmOfThem || making.getState().what !== null) return;
     if (!(await footage.confirm({ automatic: true }))) return;
     void footageScan.ensureDupScan({ navigation: true });

@@ -26,7 +26,7 @@ export const isLeftBehind = (film: FlowState): boolean =>
 /** The film on the board was made of other footage or other wishes than there are now. */
 export const requiresGenerate = (film: FlowState, wishes: Wishes): boolean =>
   film.review !== null &&
-  (tagsChangedSince(film.files, film.boardAssignmentSnapshot) ||
+  (tagsChangedSince(film, film.boardAssignmentSnapshot) ||
     isLeftBehind(film) ||
     wishes.preferences.haveChanged() ||
     wishes.documentary.hasChanged());

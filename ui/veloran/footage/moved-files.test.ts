@@ -31,7 +31,7 @@ test('a film whose clips were found elsewhere needs neither a new scan nor a new
     places.map((path) => `${path}@0.500`),
   );
   expect(isDupScanComplete(moved.dupScan, moved.files)).toBe(true);
-  expect(tagsChangedSince(moved.files, moved.boardAssignmentSnapshot)).toBe(false);
+  expect(tagsChangedSince(moved, moved.boardAssignmentSnapshot)).toBe(false);
 });
 
 test('what is taken back on the board after clips were found elsewhere has them there', () => {

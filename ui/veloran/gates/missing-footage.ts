@@ -50,8 +50,8 @@ export const createMissingFootage = (parts: Parts): MissingFootage => {
 
   const contract = (): SongContract | null => {
     const state = film.getState();
-    const { preflightContract, review, files, boardAssignmentSnapshot } = state;
-    const isRetagged = review !== null && tagsChangedSince(files, boardAssignmentSnapshot);
+    const { preflightContract, review, boardAssignmentSnapshot } = state;
+    const isRetagged = review !== null && tagsChangedSince(state, boardAssignmentSnapshot);
     return recount(preflightContract, review, isRetagged || isLeftBehind(state));
   };
 

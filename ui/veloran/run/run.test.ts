@@ -9,6 +9,7 @@ import { scanOf, smallContract } from '../../../tests/support/film.ts';
 import { memoryKeeper } from '../../../tests/support/open-board.ts';
 import { createFirstRound } from '../../film/first-round.ts';
 import { lastFilmOf } from '../../film/last-film.ts';
+import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { createPreferences } from '../flow/preferences.ts';
 import type { FrameRateGate } from '../gates/frame-rates.ts';
@@ -111,6 +112,27 @@ test('a film goes up, and comes back with its review however often that is asked
   await pass(4000);
   expect(film.getState()).toMatchObject({ stepIndex: 4, generateState: 'running' });
   expect(film.getState().review).toEqual(smallReview());
+});
+
+test('the clips of a section that was removed before the film was made ask for a new one once it is back', async () => {
+  const cake = { path: '/cake.mp4', name: 'cake.mp4', duration: 5, tag: 'cake' };
+  const files = [...CLIPS, cake];
+  const { film, run } = openFilm({ files, dupScan: scanOf(files) });
+  void run.generate();
+  await pass(1000);
+  const { sections: asked } = film.getState();
+  const sections = [...asked, { id: 'cake', start: 4, end: 8 }];
+  film.setState({ sections });
+  job = { status: 'done', uploadsComplete: true, selectedClipsUrl: 'http://localhost:1/review' };
+  await pass(4000);
+  const isChanged = (changes: Partial<FlowState>) => {
+    const now = { ...film.getState(), ...changes };
+    return tagsChangedSince(now, now.boardAssignmentSnapshot);
+  };
+  expect(film.getState().review).not.toBeNull();
+  expect([isChanged({}), isChanged({ sections: asked }), isChanged({ sections: [] })]).toEqual([
+    ...[true, false, false],
+  ]);
 });
 
 const cancelTwice = (run: Run) =>

@@ -178,11 +178,11 @@ export const createRun = (parts: Parts): Run => {
             },
             prepare: (review) => readBoard({ review, cloudJobId: wanted }),
             onReview: (review) => {
-              const { files, songs, sections } = film.getState();
+              const { files, songs, sections, boardAssignmentSnapshot } = film.getState();
               firstRound.begin();
               film.setState({
                 review,
-                boardAssignmentSnapshot: fileTagMap(files),
+                boardAssignmentSnapshot: boardAssignmentSnapshot ?? fileTagMap(files),
                 preflightContract: review.song_contract ?? null,
                 boardPlanInput: planInputSignature(songs, sections),
                 boardDocumentarySignature: documentary.signature(),

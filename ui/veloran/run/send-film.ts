@@ -1,5 +1,6 @@
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Song } from '../../../common/films/songs.ts';
+import { fileTagMap, withHeldTags } from '../../film/model/file-tags.ts';
 import { sectionDisplayLabel } from '../../film/model/sections.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
@@ -111,5 +112,7 @@ export const sendFilm = async (
   film.setState({
     submittedFiles: current.files.map((file) => ({ ...file, submittedAt: Date.now() })),
     contractSongPath: song.path,
+    // A section may come back before the film is there: its clips did not go up.
+    boardAssignmentSnapshot: fileTagMap(withHeldTags(current.files, current.sections)),
   });
 };
