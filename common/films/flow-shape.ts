@@ -7,7 +7,7 @@ import type {
   StorageSession,
 } from './board-edits.ts';
 import type { DocumentaryEdit } from './documentary.ts';
-import type { LastFilm, StoredFlow } from './flow.ts';
+import type { EarlierFilm, LastFilm, StoredFlow } from './flow.ts';
 import type { FootageFile } from './footage.ts';
 import type { StoredDupScan } from './footage-scan.ts';
 import type { BoardRow, Review, StorageClip } from './review.ts';
@@ -201,6 +201,7 @@ export const flowShape = recordOf<StoredFlow>({
   boardAssignmentSnapshot: anyRecord,
   boardDocumentarySignature: text,
   completedEvidence: records,
+  earlierFilm: recordOf<EarlierFilm>({ projectId: text, rounds: number }),
   isRenewed: flag,
   runError: text,
   lastFilm,

@@ -70,11 +70,13 @@ export interface FlowState {
   boardEdits: BoardEdits;
   /** The sections with which the files went up for the board's film, by the files' identities. */
   boardAssignmentSnapshot: Record<string, string> | null;
-  /** Of the documentary that the review was made with. */
+  /** Of the documentary that the last round was made with, or its review before there is one. */
   boardDocumentarySignature: string;
   /** Of the documentary that the last film was asked for with. */
   askedDocumentarySignature?: string;
   completedEvidence: RoundEvidence[];
+  /** The film that this one was made anew of: its rounds are in a project of their own. */
+  earlierFilm?: EarlierFilm;
   /** The footage as the cloud job got it. */
   submittedFiles: FootageFile[] | null;
   /** Of a chapter that has its film, and whose setup is open again. */
@@ -83,6 +85,11 @@ export interface FlowState {
   runError?: string;
   /** Of a chapter that is made anew: its film of before, until the new one is there. */
   lastFilm?: LastFilm | null;
+}
+
+export interface EarlierFilm {
+  projectId: string;
+  rounds: number;
 }
 
 /** All that a finished film has on its board. */

@@ -24,7 +24,13 @@ const Card = ({ id, flow }: { id: string; flow: Flow }) => {
     <FlowContext value={flow}>
       <section id={id} data-film style={{ display: 'grid', gridTemplateRows: '60% 40%' }}>
         <div style={{ display: 'flex', flexDirection: 'column', minHeight: 0 }}>
-          <VeloranBoard board={flow.board} visible concealed={false} onAdjustSections={() => {}} />
+          <VeloranBoard
+            board={flow.board}
+            visible
+            concealed={false}
+            onAdjustSections={() => {}}
+            roundsNote={null}
+          />
         </div>
         <div style={{ overflow: 'auto' }}>
           <TagPage embedded />

@@ -1,5 +1,5 @@
 import { MonitorPlay } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { Dock, DockButton } from '../kit/dock.tsx';
 import { ShotColorPanel } from './color/color-panel.tsx';
@@ -31,7 +31,7 @@ const usePanels = () => {
 };
 
 /** What belongs to the film as a whole, each in a window of its own above the board. */
-export const ExportDock = () => {
+export const ExportDock = ({ roundsNote }: { roundsNote: ReactNode }) => {
   const { panel, show } = usePanels();
   const { rounds } = useBoard();
   const hasMonitor = useStore(rounds.hasMonitor);
@@ -51,7 +51,9 @@ export const ExportDock = () => {
   );
   return (
     <>
-      {panel === 'rounds' && <RoundsWindow hasMonitor={hasMonitor} onClose={close} />}
+      {panel === 'rounds' && (
+        <RoundsWindow hasMonitor={hasMonitor} note={roundsNote} onClose={close} />
+      )}
       {panel === 'color' && <ShotColorPanel onClose={close} onRounds={() => show('rounds')} />}
       {panel === 'revisions' && <RevisionsWindow onClose={close} />}
       {hasMonitor && <MonitorWindow />}

@@ -1,5 +1,5 @@
 import './veloran-board.css';
-import { Activity, useEffect } from 'react';
+import { Activity, type ReactNode, useEffect } from 'react';
 import { useStore } from 'zustand';
 import type { Board } from './board.ts';
 import { BoardTools } from './board-tools.tsx';
@@ -24,9 +24,11 @@ interface Props {
   concealed: boolean;
   /** A film could not be built: its sections ask for more than there is. */
   onAdjustSections: () => void;
+  /** Stands below the film's rounds. */
+  roundsNote: ReactNode;
 }
 
-const BoardStage = ({ visible, concealed, onAdjustSections }: Omit<Props, 'board'>) => {
+const BoardStage = ({ visible, concealed, onAdjustSections, roundsNote }: Omit<Props, 'board'>) => {
   const board = useBoard();
 
   useEffect(() => {
@@ -42,7 +44,7 @@ const BoardStage = ({ visible, concealed, onAdjustSections }: Omit<Props, 'board
         <BoardCanvas />
         <NoticeLine />
         <BuildErrorBox onAdjustSections={onAdjustSections} />
-        <ExportDock />
+        <ExportDock roundsNote={roundsNote} />
       </section>
     </Activity>
   );

@@ -122,12 +122,15 @@ test('a round opens with what was prepared for it, and is there once that is kep
   const documentary = { soundUnavailable: true };
   const kept = vi.fn(async () => {});
   const hooks = { onPrepareBuild: async () => documentary, onBuildCompleted: kept };
-  const { paths } = openBoard({}, { hooks });
+  const asked = { askedDocumentarySignature: 'vows', boardDocumentarySignature: 'null' };
+  const { film, paths } = openBoard(asked, { hooks });
   await settle();
   expect(renders.asked[0]).toMatchObject({ documentary });
   expect(kept).not.toHaveBeenCalled();
+  film.setState({ askedDocumentarySignature: 'toasts' });
   await renders.asked[0]?.finish('/round1.mp4');
   expect([kept.mock.calls.length, paths()]).toEqual([1, ['/round1.mp4']]);
+  expect(film.getState().boardDocumentarySignature).toBe('vows');
 });
 
 test('a round that cannot have its speech keeps what was changed of it, and names what is missing', async () => {

@@ -200,6 +200,7 @@ export const createBuild = (parts: BuildParts): Build => {
     state.setState({ status: PREPARING });
     const spoken = shownDocumentary(started, film.getState().drafts);
     const opening = corrections ? null : await hooks.onPrepareBuild(picks, spoken);
+    const { boardDocumentarySignature: made, askedDocumentarySignature: asked } = film.getState();
     const built = await renderDraft(
       {
         ...{ picks, round, songPath, songEnding, documentary: opening },
@@ -236,6 +237,8 @@ export const createBuild = (parts: BuildParts): Build => {
       { started, workspace, undoable: !requestKey },
     );
     if (corrections) revisions.settle(corrections);
+    // The Tag page would ask for another film, to have the speech that this round has.
+    else film.setState({ boardDocumentarySignature: asked ?? made });
     onAccepted(picks, workspace);
     if (built.soundUnavailable) {
       const missing = await missingFiles(speechFiles(opening));

@@ -1,4 +1,5 @@
 import './rounds-window.css';
+import type { ReactNode } from 'react';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { DockPanel } from '../../kit/dock-panel.tsx';
 import { RemoveButton } from '../../kit/remove-button.tsx';
@@ -29,11 +30,13 @@ const GAP = 6;
 interface Props {
   /** Without it none of them is shown. */
   hasMonitor: boolean;
+  /** Below them. */
+  note: ReactNode;
   onClose: () => void;
 }
 
 /** All films that were made from the board; a click goes back to one. */
-export const RoundsWindow = ({ hasMonitor, onClose }: Props) => {
+export const RoundsWindow = ({ hasMonitor, note, onClose }: Props) => {
   const board = useBoard();
   const drafts = useFilm((film) => film.drafts);
   const order = useBoardView((view) => view.roundOrder);
@@ -83,6 +86,7 @@ export const RoundsWindow = ({ hasMonitor, onClose }: Props) => {
             </div>
           );
         })}
+        {note}
       </div>
     </DockPanel>
   );

@@ -7,6 +7,7 @@ import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { dayInPictures } from '../run/day-in-pictures.ts';
 import { RunStatusPage } from '../run/run-status-page.tsx';
 import { useFilm, useFlow, useHighlights } from './context.ts';
+import { EarlierRounds } from './earlier-rounds.tsx';
 
 /** The film's songs, clips and sections, as the status pages tell them. */
 const useContents = () => {
@@ -98,6 +99,7 @@ export const ExportStep = ({ visible }: { visible: boolean }) => {
           visible={visible}
           concealed={isPending}
           onAdjustSections={() => steps.show('sections')}
+          roundsNote={<EarlierRounds />}
         />
       )}
       {(!hasReview || isPending) && <FilmStatus onBack={onBack} isReady={isReady} />}

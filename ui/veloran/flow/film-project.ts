@@ -90,8 +90,12 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const projects = storage.listProjects();
     const before = changesBoard(state, projects) ? storage.loadProject(state.projectId) : null;
     const surroundings = storedSurroundings();
-    const { replaced, project, copy } = planSave(state, { projects, before, surroundings });
-    if (replaced) writes.saveProjects([replaced]);
+    const plan = planSave(state, { projects, before, surroundings });
+    const { replaced, project, copy } = plan;
+    if (replaced) {
+      writes.saveProjects([replaced]);
+      film.setState({ earlierFilm: plan.earlierFilm });
+    }
     writes.saveProjects([project]);
     if (copy) writes.deleteProject(copy);
     savedFilm = state;
@@ -141,7 +145,10 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     if (!still()) return;
     const plan = planSave(state, { projects, before, surroundings });
     const { replaced, project, copy } = plan;
-    if (replaced) await writes.request({ op: 'save', project: replaced });
+    if (replaced) {
+      await writes.request({ op: 'save', project: replaced });
+      film.setState({ earlierFilm: plan.earlierFilm });
+    }
     if (!still()) return;
     if (plan.isMixed) await writes.request({ op: 'save', project });
     else await saveFilm(project, still);

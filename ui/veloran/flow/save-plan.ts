@@ -134,6 +134,8 @@ interface Known {
 interface SavePlan {
   /** To be written first: the project's film so far, as one of its own. */
   replaced: ProjectRecord | null;
+  /** Where the film tells of it from now on. */
+  earlierFilm: FlowState['earlierFilm'];
   project: ProjectRecord;
   /** It has the board of the film before: the film alone does not tell it. */
   isMixed: boolean;
@@ -142,11 +144,15 @@ interface SavePlan {
 }
 
 export const planSave = (state: FlowState, { projects, before, surroundings }: Known): SavePlan => {
-  const now = projectOf(state, ownEntry(state, projects), surroundings);
   const isReplaced = replacesFilm(state, projects);
+  const replaced = isReplaced && before ? replacedProject(before, projects) : null;
+  const earlierFilm = replaced
+    ? { projectId: replaced.id, rounds: replaced.flow.drafts?.length ?? 0 }
+    : state.earlierFilm;
+  const now = projectOf({ ...state, earlierFilm }, ownEntry(state, projects), surroundings);
   const isMixed = before !== null && !isReplaced;
   return {
-    replaced: isReplaced && before ? replacedProject(before, projects) : null,
+    ...{ replaced, earlierFilm },
     project: isMixed ? besideBoard(before, now) : now,
     isMixed,
     copy: leftCopyOf(state, projects),

@@ -321,6 +321,8 @@ test.each([
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_22222222' });
   const kept = storage.loadProject('proj_11111111');
   expect(kept?.flow.drafts?.length).toBe(rounds > 1 || documentary ? rounds : undefined);
+  const told = kept && { projectId: kept.id, rounds };
+  expect(storage.loadProject('proj_a')?.flow.earlierFilm ?? null).toEqual(told);
 });
 
 test('a film that is made anew several times leaves every one that its user worked on', async () => {
