@@ -1,6 +1,8 @@
 import { create } from 'zustand';
 import type { FlowState } from '../../common/films/flow.ts';
 import { createFilmKeys } from '../film/keys.ts';
+import { isOnItsWay } from '../film/making.ts';
+import { restoreFilm } from '../film/record.ts';
 import { putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
@@ -113,17 +115,22 @@ export const openSavedFilm = async (id: string, still?: StillCurrent): Promise<b
 export const tellOfUnfinishedFilm = async (): Promise<void> => {
   const owner = getUserId();
   const [last] = await tovixProjectStorage.request({ op: 'list' });
-  if (!last?.cloudJobId || last.lastMovie || getUserId() !== owner) return;
+  if (!last?.cloudJobId || last.lastMovie) return;
+  // A board is there without a round, too, once its user has removed them.
+  const saved = await tovixProjectStorage.request({ op: 'load', id: last.id });
+  const isOpen = () => useOpenFilm.getState().flow?.film.getState().projectId === last.id;
+  if (!saved || !isOnItsWay(restoreFilm(saved.flow)) || isOpen() || getUserId() !== owner) return;
   const notice = addToast({
     message: 'Your last film is not finished yet.',
     action: { label: 'Open', onClick: () => void openSavedFilm(last.id) },
     durationMs: NOTICE_MS,
   });
-  const stop = useSession.subscribe(() => {
-    if (getUserId() === owner) return;
-    stop();
+  const look = () => {
+    if (getUserId() === owner && !isOpen()) return;
+    for (const stop of stops) stop();
     dismissToast(notice);
-  });
+  };
+  const stops = [useSession.subscribe(look), useOpenFilm.subscribe(look)];
 };
 
 /** For a sign-out: afterwards nothing of the film reaches its owner any more. */
