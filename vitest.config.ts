@@ -3,7 +3,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 
 const PAGES = '{common,studio,ui}/**/*.test.{ts,tsx}';
-const APPLICATION = 'tests/app/**/*.test.ts';
+const APPLICATION = 'tests/{app,roaming}/**/*.test.ts';
 const SPEED = 'tests/speed/**/*.test.ts';
 const SET_UP = 'tests/support/set-up.ts';
 

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import type { DesktopBridge } from '../../common/bridge/table.ts';
 import type { Settings } from '../../common/settings.ts';
-import { startService } from '../../service/server.ts';
+import { startService as startOwnService } from '../../service/server.ts';
 import { askService } from '../support/ask-service.ts';
 import { type FileDialogs, placeFileDialogs } from '../support/file-dialogs.ts';
 import { patienceMs } from '../support/patience.ts';
@@ -33,7 +33,7 @@ export interface Stage {
   /** Holds the user-data folder, the home folder and whatever a test puts there. */
   folder: string;
   userData: string;
-  service: Awaited<ReturnType<typeof startService>>;
+  service: Awaited<ReturnType<typeof startOwnService>>;
   /** What the user chooses in the next file dialog. */
   choose: FileDialogs['choose'];
   launch: (options?: LaunchOptions) => Promise<RunningApplication>;
@@ -107,7 +107,8 @@ export const drivePage = (address: string, isWanted: (page: { url: string }) => 
     return page && { browser, page };
   }, 'a driver that finds the page');
 
-export const setStage = async (): Promise<Stage> => {
+/** Given the service of another checkout, a stage uses that one. */
+export const setStage = async (startService = startOwnService): Promise<Stage> => {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-app-'));
   const userData = join(folder, 'config/Tovix');
   const service = await startService({

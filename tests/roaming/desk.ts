@@ -1,0 +1,135 @@
+import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import {
+  ended,
+  type RunningApplication,
+  type Stage,
+  setStage,
+  signIn,
+  until,
+} from '../app/harness.ts';
+import { askService } from '../support/ask-service.ts';
+
+export type ServiceStart = Parameters<typeof setStage>[0];
+
+/** All addresses but those by which a test asks for things. */
+const SERVICE = ['/jobs*', '/veloran/*', '/documentary/*', '/files/*', '/upload/*', '/auth/*'];
+const WINDOW = { width: 1440, height: 900 };
+const EDITOR = 'editor@example.com';
+
+/** What is said when the service does not answer, or a page is left while it asks. */
+const SAID_OF_THE_LINE = /Failed to load resource|net::ERR|ERR_CONNECTION|Failed to fetch|ECONN/;
+
+/** Where somebody works: the application's window, the service, and the drive with the footage. */
+export interface Desk {
+  stage: Stage;
+  /** A new one after each start. */
+  readonly page: Page;
+  /** The folder of the drive that can be taken away: footage and songs lie there. */
+  drive: string;
+  downloads: string;
+  button: (name: string | RegExp) => ReturnType<Page['getByRole']>;
+  control: (path: string, body?: unknown) => ReturnType<typeof askService>;
+  until: typeof until;
+  signIn: (email?: string) => Promise<void>;
+  logOut: () => Promise<void>;
+  start: () => Promise<void>;
+  quit: () => Promise<void>;
+  kill: () => Promise<void>;
+  takeDrive: () => void;
+  stopService: () => Promise<void>;
+  isCutOff: () => boolean;
+  /** The drive and the service are there again. */
+  reconnect: () => Promise<void>;
+  /** What went wrong since this was asked last. */
+  errors: () => string[];
+  leaveEvidence: (folder: string) => Promise<void>;
+  close: () => Promise<void>;
+}
+
+export const openDesk = async (startService?: ServiceStart): Promise<Desk> => {
+  const stage = await setStage(startService);
+  const drive = join(stage.folder, 'Drive');
+  const unplugged = join(stage.folder, 'unplugged');
+  mkdirSync(drive);
+  let app: RunningApplication;
+  let errors: string[] = [];
+  let isServiceAway = false;
+
+  const listen = (page: Page) => {
+    const add = (text: string) => {
+      if (!SAID_OF_THE_LINE.test(text)) errors.push(text);
+    };
+    page.on('pageerror', (error) => add(`In the page: ${error.stack ?? error}`));
+    page.on('console', (message) => {
+      if (message.type() === 'error') add(`In the console: ${message.text()}`);
+    });
+  };
+  const start = async () => {
+    app = await stage.launch();
+    listen(app.page);
+    await app.page.setViewportSize(WINDOW);
+    // Tiles are where they belong at once.
+    await app.page.emulateMedia({ reducedMotion: 'reduce' });
+  };
+  const button: Desk['button'] = (name) =>
+    app.page.getByRole('button', { name, exact: typeof name === 'string' });
+  const control: Desk['control'] = (path, body) =>
+    askService(`${stage.service.address}/control/${path}`, body);
+
+  const desk: Desk = {
+    stage,
+    drive,
+    downloads: join(stage.folder, 'Downloads'),
+    get page() {
+      return app.page;
+    },
+    button,
+    control,
+    until,
+    signIn: (email = EDITOR) => signIn(stage, app.page, email),
+    logOut: async () => {
+      await button('Account').click();
+      await button('Log out').click();
+      await app.page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
+    },
+    start,
+    quit: async () => {
+      const code = await app.close();
+      if (code !== 0) errors.push(`The application ended with ${code}:\n${app.output()}`);
+    },
+    kill: async () => {
+      app.process.kill('SIGKILL');
+      await ended(app.process);
+    },
+    takeDrive: () => renameSync(drive, unplugged),
+    stopService: async () => {
+      isServiceAway = true;
+      for (const path of SERVICE) await control('answers', { path, drop: true, times: 1e9 });
+    },
+    isCutOff: () => isServiceAway || existsSync(unplugged),
+    reconnect: async () => {
+      if (existsSync(unplugged)) renameSync(unplugged, drive);
+      if (!isServiceAway) return;
+      isServiceAway = false;
+      for (const path of SERVICE) await control('release', { path });
+    },
+    errors: () => {
+      const said = errors;
+      errors = [];
+      return said;
+    },
+    leaveEvidence: async (folder) => {
+      const text = await app.page.innerText('body', { timeout: 5000 }).catch(String);
+      await app.page
+        .screenshot({ path: join(folder, 'window.png'), timeout: 5000 })
+        .catch(() => {});
+      writeFileSync(join(folder, 'said.txt'), `${text}\n\nThe application said:\n${app.output()}`);
+    },
+    close: () => stage.remove(),
+  };
+  await start();
+  await desk.signIn();
+  return desk;
+};

@@ -1,0 +1,233 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createChance } from '../support/chance.ts';
+import { type Desk, openDesk, type ServiceStart } from './desk.ts';
+import { happenings } from './happenings.ts';
+import { promisesOfAll } from './promises.ts';
+
+/**
+ * Works at random in the real window and checks after it what users were promised. To write a player
+ * for a product:
+ *
+ *  1. A file here exports a `Player`; `players.ts` lists it, and a test beside it runs a fixed row.
+ *     `highlights.ts` is one to begin from.
+ *  2. `begin(desk)` makes its world: footage (`footage.ts`), songs, a first film. The smaller the better.
+ *  3. `look()` tells what the screen shows, as plain data: what it told before a restart it has to tell
+ *     after it. `goOn()` leads back to what was worked on, the way a user finds it.
+ *  4. An action is one entry: its name, how often, when it is possible, and what it does with the real
+ *     mouse and keyboard. It takes each choice from `chance` and answers what it did in plain words.
+ *  5. A promise is one entry: after which actions it is checked, and a check that throws.
+ *  6. What happens to people (a restart, a lost drive, a slow service) is there for every player, in
+ *     `happenings.ts`; so are the promises of `promises.ts`.
+ *  7. Nobody sleeps: `desk.until` waits for what comes. What never comes is a finding.
+ */
+export interface Player<World extends RoamingWorld = RoamingWorld> {
+  product: string;
+  begin: (desk: Desk) => Promise<World>;
+  actions: Action<World>[];
+  promises: UserPromise<World>[];
+}
+
+/** What is known of every product. */
+export interface RoamingWorld {
+  desk: Desk;
+  look: () => Promise<unknown>;
+  goOn: () => Promise<void>;
+  /** Work that is under way and will end by itself, in plain words; null: none. */
+  busy: () => Promise<string | null>;
+}
+
+export type Chance = ReturnType<typeof createChance>;
+
+export interface Action<World extends RoamingWorld = RoamingWorld> {
+  name: string;
+  /** Against the others; 1 if unset. */
+  often?: number;
+  /** Also while the drive or the service is away. */
+  anytime?: boolean;
+  isPossible?: (world: World) => boolean | Promise<boolean>;
+  act: (world: World, chance: Chance) => Promise<string>;
+}
+
+export interface UserPromise<World extends RoamingWorld = RoamingWorld> {
+  promise: string;
+  /** The names of actions; after all if unset. */
+  after?: string[];
+  check: (world: World) => Promise<void>;
+}
+
+/** An action by its place in the row that it was chosen for: its chances depend on nothing else. */
+export interface Step {
+  place: number;
+  action: string;
+}
+
+export interface Finding {
+  /** Which promise was broken, or which action could not be done. */
+  where: string;
+  what: string;
+}
+
+export interface RoamOptions {
+  seed: number;
+  /** Ends after so many actions, */
+  actions?: number;
+  /** or after so many minutes. */
+  minutes?: number;
+  /** These alone, in place of chosen ones. */
+  row?: Step[];
+  say?: (line: string) => void;
+  /** The service of another checkout. */
+  startService?: ServiceStart;
+  /** Gets a picture and the last words of a window in which something was found. */
+  evidence?: string;
+}
+
+export interface Roamed {
+  done: Step[];
+  finding: Finding | null;
+  /** How often each action was done. */
+  counts: Record<string, number>;
+}
+
+const chanceFor = (...parts: (string | number)[]): Chance =>
+  createChance(createHash('sha256').update(parts.join(' ')).digest().readUInt32LE());
+
+const allActions = <World extends RoamingWorld>({ actions }: Player<World>): Action<World>[] => [
+  ...actions,
+  ...happenings,
+];
+
+const isPossible = async <World extends RoamingWorld>(
+  world: World,
+  { anytime = false, isPossible }: Action<World>,
+): Promise<boolean> =>
+  (anytime || !world.desk.isCutOff()) && (isPossible ? isPossible(world) : true);
+
+/** By lots in which each lies as often as it is done. */
+const choose = async <World extends RoamingWorld>(
+  actions: Action<World>[],
+  world: World,
+  chance: Chance,
+): Promise<Action<World>> => {
+  const lots = actions.flatMap((action) =>
+    Array.from({ length: Math.round((action.often ?? 1) * 4) }, () => action),
+  );
+  for (;;) {
+    const action = chance.of(lots);
+    if (await isPossible(world, action)) return action;
+    if (lots.every((lot) => lot === action)) throw new Error('Nothing can be done any more.');
+    for (let index = lots.length - 1; index >= 0; index--)
+      if (lots[index] === action) lots.splice(index, 1);
+  }
+};
+
+const wordsOf = (error: unknown): string =>
+  // Colours of a terminal would be read as text.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with one
+  String(error instanceof Error ? error.message : error).replace(/\u001b\[\d+m/g, '');
+
+/** One row of actions, with what was promised checked after each. */
+export const roam = async <World extends RoamingWorld>(
+  player: Player<World>,
+  options: RoamOptions,
+): Promise<Roamed> => {
+  const { seed, row, say = () => {}, evidence } = options;
+  const most = row?.length ?? options.actions ?? Number.POSITIVE_INFINITY;
+  const actions = allActions(player);
+  const promises = [...promisesOfAll, ...player.promises];
+  const done: Step[] = [];
+  const counts: Record<string, number> = {};
+  const desk = await openDesk(options.startService);
+  let where = 'The beginning';
+  try {
+    const world = await player.begin(desk);
+    const end = Date.now() + (options.minutes ?? Number.POSITIVE_INFINITY) * 60_000;
+    for (let turn = 0; turn < most && Date.now() < end; turn++) {
+      const place = row?.[turn]?.place ?? turn;
+      const named = actions.find(({ name }) => name === row?.[turn]?.action);
+      where = 'The choice of an action';
+      if (named && !(await isPossible(world, named))) {
+        say(`${place}  (skipped, not possible: ${named.name})`);
+        continue;
+      }
+      const action = named ?? (await choose(actions, world, chanceFor(seed, place)));
+      where = action.name;
+      done.push({ place, action: action.name });
+      counts[action.name] = (counts[action.name] ?? 0) + 1;
+      const began = Date.now();
+      const told = await action.act(world, chanceFor(seed, place, action.name));
+      say(`${place}  ${told} (${((Date.now() - began) / 1000).toFixed(1)} s)`);
+      for (const { promise, after, check } of promises) {
+        if (after && !after.includes(action.name)) continue;
+        where = promise;
+        await check(world);
+      }
+    }
+    where = 'No work goes on for ever';
+    await desk.reconnect();
+    await desk.until(async () => !(await world.busy()), 'the end of all work');
+    return { done, finding: null, counts };
+  } catch (error) {
+    if (evidence) await desk.leaveEvidence(evidence);
+    return { done, finding: { where, what: wordsOf(error) }, counts };
+  } finally {
+    await desk.close();
+  }
+};
+
+const TRIES = 40;
+const TRIES_MINUTES = 20;
+
+/** Numbers and names differ from try to try. */
+const kindOf = ({ where, what }: Finding): string =>
+  `${where}: ${what.split('\n')[0]}`.replace(/\d+/g, '0');
+
+/** Leaves out ever smaller parts of a row for as long as it still fails in the same way. */
+export const shorten = async (
+  row: Step[],
+  finding: Finding,
+  tryRow: (row: Step[]) => Promise<Roamed>,
+): Promise<Step[]> => {
+  const end = Date.now() + TRIES_MINUTES * 60_000;
+  let tries = 0;
+  /** What still failed, without what was skipped. */
+  const failing = async (shorter: Step[]): Promise<Step[] | null> => {
+    tries += 1;
+    const { finding: found, done } = await tryRow(shorter);
+    return found && kindOf(found) === kindOf(finding) ? done : null;
+  };
+  const isPatient = () => tries < TRIES && Date.now() < end;
+  let shortest = row;
+  for (let size = Math.ceil(row.length / 2); size > 0; size = Math.floor(size / 2)) {
+    // From the end on: what came last is the likeliest to matter, and is asked about once.
+    for (let to = shortest.length; to > 0 && isPatient(); to -= size) {
+      const without = [...shortest.slice(0, Math.max(0, to - size)), ...shortest.slice(to)];
+      if (without.length > 0) shortest = (await failing(without)) ?? shortest;
+    }
+  }
+  return shortest;
+};
+
+/** Where what was found is written down. */
+export const placeForFinding = (product: string, seed: number): string => {
+  const folder = join(tmpdir(), 'tovix-roaming', `${product}-${seed}`);
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder, { recursive: true });
+  return folder;
+};
+
+export interface WrittenRow {
+  product: string;
+  seed: number;
+  finding: Finding;
+  row: Step[];
+}
+
+export const writeRow = (folder: string, written: WrittenRow): string => {
+  const path = join(folder, 'row.json');
+  writeFileSync(path, JSON.stringify(written, null, 2));
+  return path;
+};
