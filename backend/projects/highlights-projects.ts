@@ -34,6 +34,7 @@ const indexEntry = (record: ProjectRecord, stamp: string | null): StampedEntry =
   savedAt: record.savedAt,
   createdAt: record.createdAt,
   filesCount: record.filesCount,
+  weddingId: record.weddingId,
   hasBoard: Boolean(record.flow.review),
   cloudJobId: record.flow.cloudJobId || null,
   projectId: record.flow.projectId || record.id,
@@ -126,6 +127,7 @@ const entryShape = recordOf<StampedEntry>({
   projectId: text,
   firstClip: text,
   lastMovie: text,
+  weddingId: text,
 });
 
 /** Entries of earlier versions do not tell the last film, and were made of whatever the file held. */

@@ -11,6 +11,11 @@ interface ProjectFacts {
   savedAt?: number;
   createdAt?: number;
   filesCount?: number;
+  /**
+   * The project that its wedding began in, where that is another one: a film that another one was made
+   * anew of, or that was left before it was there. What is noted about the couple lies under it.
+   */
+  weddingId?: string;
 }
 
 /** A highlights project in its owner's store. */

@@ -219,6 +219,7 @@ export const isSoundFilm: Shape = recordOf<ProjectRecord>(
     flow: flowShape,
     poolSections: sections,
     ownerId: text,
+    weddingId: text,
   },
   ['id', 'flow'],
 );

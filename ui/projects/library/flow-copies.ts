@@ -1,5 +1,6 @@
 import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 
 /** One film may be stored several times: with its project, in its chapter, by an older version. */
 
@@ -46,8 +47,20 @@ export const mergeFlowSnapshots = (
   return settled(merged);
 };
 
-/** For the film of a job that its project cannot hold: the project keeps another one. */
-export const projectIdOfJob = (jobId: string): string => `proj_${jobId.slice(-8)}`;
+/**
+ * For the film of a job that its project cannot hold: the project keeps another one. Who made a film
+ * anew of such a one has put it under that id, and it keeps it.
+ */
+export const projectIdForJob = (
+  jobId: string,
+  projects: Pick<ProjectIndexEntry, 'id' | 'cloudJobId'>[],
+): string => {
+  const isTaken = (id: string) =>
+    projects.some((other) => other.id === id && other.cloudJobId !== jobId);
+  let id = `proj_${jobId.slice(-8)}`;
+  while (isTaken(id)) id += '_before';
+  return id;
+};
 
 /** The same songs, footage and sections with the film of another cloud job, which is still to be fetched. */
 export const flowForJob = (flow: StoredFlow, jobId: string): StoredFlow => ({

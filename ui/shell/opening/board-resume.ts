@@ -2,8 +2,11 @@ import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { Review } from '../../../common/films/review.ts';
 import type { Section } from '../../../common/films/sections.ts';
-import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
-import { flowForJob, hasPath, projectIdOfJob } from '../../projects/library/flow-copies.ts';
+import type {
+  ProjectIndexEntry,
+  ProjectRecord,
+} from '../../../common/projects/highlights-project.ts';
+import { flowForJob, hasPath, projectIdForJob } from '../../projects/library/flow-copies.ts';
 import type { BrowserStorage } from '../../projects/storage/project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { readStored } from '../../shared/stored-json.ts';
@@ -23,6 +26,8 @@ interface Parts {
   fetchJson: DesktopBridge['fetchJson'];
   /** The saved project of the job. */
   getSnapshot?: () => ProjectRecord | null;
+  /** All of them: a film that gets a project of its own takes nobody's place. */
+  films?: ProjectIndexEntry[];
 }
 
 const BOARD_STEP = 4;
@@ -38,11 +43,11 @@ const withColors = (sections: Partial<Section>[], review: Review): Section[] => 
   })) as Section[];
 };
 
-const flowOfReview = (job: Parts['job'], fresh: CloudJob, review: Review): StoredFlow => {
+const flowOfReview = ({ job, films = [] }: Parts, fresh: CloudJob, review: Review): StoredFlow => {
   const { songFilename, veloranSections, weddingDate } = job.settings ?? fresh.settings ?? {};
   const { content_sections: reviewed } = review as { content_sections?: Section[] };
   return {
-    projectId: projectIdOfJob(job.jobId),
+    projectId: projectIdForJob(job.jobId, films),
     weddingDate: weddingDate ?? null,
     stepIndex: LAST_STEP,
     songs: [{ name: songFilename || job.name || 'Song', path: '' }],
@@ -65,7 +70,7 @@ export const restoreBoardFromCloud = async (parts: Parts): Promise<BoardResume> 
     const answer = await fetchJson(fresh.selectedClipsUrl);
     if (!answer?.ok) return { action: 'fetch-failed', retryable: true, error: answer?.error };
     if (!answer.data) return { action: 'no-local-copy' };
-    const flow = flowOfReview(job, fresh, answer.data as Review);
+    const flow = flowOfReview(parts, fresh, answer.data as Review);
     storage.setItem(keys.flowKey, JSON.stringify(flow));
     storage.removeItem(keys.boardLayoutKey);
     return { action: 'restored-from-cloud' };
@@ -96,12 +101,16 @@ const completed = (flow: StoredFlow, saved: StoredFlow): StoredFlow => {
   return Object.keys(found).length > 0 ? { ...flow, ...found } : flow;
 };
 
-const resumedFlow = ({ flow }: ProjectRecord, jobId: string): StoredFlow => {
+const resumedFlow = (
+  { flow }: ProjectRecord,
+  jobId: string,
+  films: ProjectIndexEntry[],
+): StoredFlow => {
   const isOfJob = flow.cloudJobId ? flow.cloudJobId === jobId : !flow.review;
   if (!isOfJob) {
     const other = { ...flowForJob(flow, jobId), stepIndex: BOARD_STEP };
     // The project keeps the film it has: this one is saved beside it.
-    return flow.review ? { ...other, projectId: projectIdOfJob(jobId) } : other;
+    return flow.review ? { ...other, projectId: projectIdForJob(jobId, films) } : other;
   }
   const isPrepared = flow.review && !flow.songs?.[0]?.path;
   return {
@@ -114,7 +123,7 @@ const resumedFlow = ({ flow }: ProjectRecord, jobId: string): StoredFlow => {
 };
 
 export const prepareBoardResume = async (parts: Parts): Promise<BoardResume> => {
-  const { job, keys, storage, getSnapshot } = parts;
+  const { job, keys, storage, getSnapshot, films = [] } = parts;
   const { jobId } = job;
   const write = (flow: StoredFlow) => storage.setItem(keys.flowKey, JSON.stringify(flow));
   const snapshot = (): ProjectRecord | null =>
@@ -140,7 +149,7 @@ export const prepareBoardResume = async (parts: Parts): Promise<BoardResume> => 
 
   const saved = isOfJob && !getSnapshot ? null : snapshot();
   if (saved?.flow) {
-    write(resumedFlow(saved, jobId));
+    write(resumedFlow(saved, jobId, films));
     const { boardLayout } = saved;
     if (boardLayout) storage.setItem(keys.boardLayoutKey, JSON.stringify(boardLayout));
     else storage.removeItem(keys.boardLayoutKey);

@@ -50,6 +50,7 @@ beforeEach(async () => {
   });
   page.disk.set('pool', pool).set('movie', movie);
   await refreshProjects();
+  useProjectsAndJobs.setState({ jobsLoaded: true });
   useOpenMovie.setState(useOpenMovie.getInitialState());
   useProduct.setState({ mode: 'highlights', loading: null });
   useToastList.setState([], true);

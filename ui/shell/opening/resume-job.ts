@@ -1,5 +1,8 @@
 import type { StoredFlow } from '../../../common/films/flow.ts';
-import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
+import type {
+  ProjectIndexEntry,
+  ProjectRecord,
+} from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { BOARD_LAYOUT_KEY, createFilmKeys, PROJECTS_KEY } from '../../film/keys.ts';
@@ -95,8 +98,11 @@ const REFUSALS: Partial<Record<BoardResume['action'], () => void>> = {
 const FROM_CLOUD =
   'Board restored from the cloud. Original files are not on this computer, so tiles may appear dark.';
 
-const loadProjectOf = async (job: CloudJob): Promise<ProjectRecord | null> => {
-  const entry = savedProjectForJob(await tovixProjectStorage.request({ op: 'list' }), job);
+const loadProjectOf = async (
+  job: CloudJob,
+  films: ProjectIndexEntry[],
+): Promise<ProjectRecord | null> => {
+  const entry = savedProjectForJob(films, job);
   return entry && tovixProjectStorage.request({ op: 'load', id: entry.id });
 };
 
@@ -114,7 +120,10 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
     projectsKey: userScopedKey(PROJECTS_KEY),
     boardLayoutKey: userScopedKey(BOARD_LAYOUT_KEY),
   };
-  const project = tovixProjectStorage.available ? await loadProjectOf(job) : null;
+  const films = tovixProjectStorage.available
+    ? await tovixProjectStorage.request({ op: 'list' })
+    : [];
+  const project = await loadProjectOf(job, films);
   const stored = new Map<string, string | null>();
   // With a film open, what is stored there is that film.
   if (!open)
@@ -130,6 +139,7 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
     getJob,
     fetchJson,
     getSnapshot: () => project,
+    films,
   });
   await pause(0);
   if (!still()) return;

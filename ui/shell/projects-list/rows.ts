@@ -13,6 +13,7 @@ import {
 } from '../../projects/jobs/chapters.ts';
 import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { isOver } from './films-without-job.ts';
 
 /** Which projects and cloud jobs are rows of the list, and which jobs belong to a full movie. */
 
@@ -101,7 +102,8 @@ export const buildProjectRows = (saved: LegacyProject[], jobs: CloudJob[]): Proj
     attached?.push(job);
     return !attached;
   });
-  const rowIds = new Set(cloudRows.map(({ jobId }) => jobId));
+  // A try that came to nothing stands for no project: who removes its row, or tries again, has one.
+  const rowIds = new Set(cloudRows.filter((job) => !isOver(job)).map(({ jobId }) => jobId));
   const localRows = projects.filter((project) =>
     isFullMovie(project)
       ? !isEmptyShell(project, movies, jobs)

@@ -1,5 +1,6 @@
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { timeOf } from '../../../common/projects/times.ts';
 import { parentOf } from '../../projects/jobs/chapters.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { counted } from '../../shared/format.ts';
@@ -8,7 +9,10 @@ import { isOver } from './films-without-job.ts';
 import { fullMovieStatusSummary } from './movie-status.ts';
 import { buildProjectRows, jobsInMovie } from './rows.ts';
 
-/** What one removal takes: a project goes whole, a job alone where its project has a row of its own. */
+/**
+ * What one removal takes: the row of a project takes it whole; that of a film takes nothing but this one,
+ * and the project with the last of its films.
+ */
 
 export interface Lists {
   films: ProjectIndexEntry[];
@@ -20,6 +24,8 @@ export interface Goods {
   /** Null: nothing of it is on this computer. */
   projectId: string | null;
   jobs: CloudJob[];
+  /** The project stays, and shows this film of it from now on. */
+  next?: CloudJob;
 }
 
 /** A media-pool project shows its last film, and keeps the others. */
@@ -58,28 +64,28 @@ export const tellsOfJob = (id: string, { films, projects }: Lists): boolean => {
 
 /** Beside an earlier film, a try that came to nothing and a chapter, their project is listed itself. */
 const isBesideProject = (job: CloudJob, owner: string, { films, projects }: Lists): boolean => {
-  const { jobId } = job;
-  const isOfOther = (shown: string | null | undefined) => Boolean(shown) && shown !== jobId;
+  const isOfOther = (shown: string | null | undefined) => Boolean(shown) && shown !== job.jobId;
   const film = films.find(({ id }) => id === owner);
   if (film) return isOver(job) || isOfOther(film.cloudJobId);
   const project = projects.find(({ id }) => id === owner);
-  if (!project || isFullMovie(project)) return true;
-  return isOfOther(project.cloudJobId) && !(jobId in madeFilmsOf(project));
+  return !project || isFullMovie(project) || project.cloudJobId !== job.jobId || isOver(job);
+};
+
+/** The newest that is there, else the newest that is on its way. */
+const nextFilm = (jobs: CloudJob[]): CloudJob | undefined => {
+  const isDone = ({ status }: CloudJob) => Number(status === 'done');
+  return jobs
+    .filter((job) => !isOver(job))
+    .sort((a, b) => isDone(b) - isDone(a) || timeOf(b.createdAt) - timeOf(a.createdAt))[0];
 };
 
 export const goodsOfJob = (job: CloudJob, lists: Lists): Goods => {
   const owners = ownersOf(lists);
   const owner = owners.get(job.jobId);
-  if (owner)
-    return isBesideProject(job, owner, lists)
-      ? { projectId: null, jobs: [job] }
-      : goodsOfProject(owner, lists);
-  // Its project is on another computer, or gone: an earlier try of it would come up in its place.
-  const source = job.settings?.clientProjectId;
-  const isOfIt = ({ jobId, settings }: CloudJob) =>
-    jobId === job.jobId ||
-    (Boolean(source) && settings?.clientProjectId === source && !owners.has(jobId));
-  return { projectId: null, jobs: lists.jobs.filter(isOfIt) };
+  if (!owner || isBesideProject(job, owner, lists)) return { projectId: null, jobs: [job] };
+  const whole = goodsOfProject(owner, lists);
+  const next = nextFilm(whole.jobs.filter(({ jobId }) => jobId !== job.jobId));
+  return next ? { projectId: owner, jobs: [job], next } : whole;
 };
 
 /** Nobody misses a project that nothing was put into. */
@@ -95,7 +101,7 @@ export const removalQuestion = (
   { jobs }: Goods,
   { rounds = 0, chapters = 0 },
 ): string => {
-  const films = jobs.filter(({ status }) => status === 'done').length;
+  const films = jobs.filter((job) => !isOver(job)).length;
   const along = [
     chapters > 0 && `its ${counted(chapters, 'chapter')}`,
     chapters === 0 && films > 1 && `its ${counted(films, 'film')}`,

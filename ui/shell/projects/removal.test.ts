@@ -18,6 +18,8 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
     listProjects: () => listFilms(),
     request: async ({ op, id }: { op: string; id: string }) =>
       op === 'list' ? listFilms() : (films.get(id) ?? null),
+    loadProject: (id: string) => films.get(id) ?? null,
+    saveProjects: (saved: ProjectRecord[]) => saved.map((film) => films.set(film.id, film)),
     deleteProject: (id: string) => films.delete(id),
     removeItem: () => {},
   },
@@ -38,7 +40,10 @@ beforeEach(() => {
   jobs = [];
   service = 'there';
   useToastList.setState([], true);
-  page = openMediaPoolPage({ deleteProject: async (id) => page.disk.delete(id) });
+  page = openMediaPoolPage({
+    deleteProject: async (id) => page.disk.delete(id),
+    hdOutputPath: async () => ({ ok: true, outPath: '/hd.mp4', exists: false, wasMade: false }),
+  });
   page.answers = ({ method, path }) => {
     if (service === 'away') return new Response('{}', { status: 503 });
     if (service === 'refuses' && method === 'DELETE') return new Response('{}', { status: 500 });
@@ -104,17 +109,24 @@ test.each<[string, () => Doomed, string[]]>([
     'the same from the row of its job',
     () => {
       putFilm('day', { files: clips, cloudJobId: 'job_2', drafts: [{}] });
-      putJob('job_1', { clientProjectId: 'day' });
+      putJob('job_1', { clientProjectId: 'day' }, { status: 'cancelled' });
       return { name: 'The day', job: putJob('job_2', { clientProjectId: 'day' }) };
+    },
+    [`"The day" and its 1 round will be removed permanently${cloud}.`],
+  ],
+  [
+    'a project with the films that have no row of their own then',
+    () => {
+      putFilm('day', { files: clips, cloudJobId: 'job_2', drafts: [{}] });
+      putJob('job_1', { clientProjectId: 'day' });
+      putJob('job_2', { clientProjectId: 'day' });
+      return project;
     },
     [`"The day", its 2 films and its 1 round will be removed permanently${cloud}.`],
   ],
   [
     'a film of another computer',
-    () => {
-      putJob('job_1', { clientProjectId: 'far' }, { status: 'cancelled' });
-      return { name: 'The day', job: putJob('job_2', { clientProjectId: 'far' }) };
-    },
+    () => ({ name: 'The day', job: putJob('job_2', { clientProjectId: 'far' }) }),
     [`"The day" will be removed permanently${cloud}.`],
   ],
   [
@@ -142,9 +154,9 @@ test.each<[string, () => Doomed, string[]]>([
     () => {
       const madeFilms = { job_1: {}, job_2: {} } as unknown as MediaPoolProject['madeFilms'];
       page.disk.set('day', { mpClips: clips, cloudJobId: 'job_2', madeFilms });
-      const job = putJob('job_1', {});
+      putJob('job_1', {});
       putJob('job_2', {});
-      return { name: 'The day', job };
+      return project;
     },
     [`"The day" and its 2 films will be removed permanently${cloud}.`],
   ],
@@ -196,6 +208,61 @@ test.each<[string, Partial<CloudJob>, StoredFlow]>([
   expect(left()).toEqual(['day', 'job_2']);
 });
 
+const madeFilms = { job_1: {}, job_2: {}, job_3: {} } as unknown as MediaPoolProject['madeFilms'];
+
+test.each<[string, Partial<CloudJob>]>([
+  ['is uploading', { status: 'awaiting_upload' }],
+  ['was cancelled', { status: 'cancelled' }],
+  ['failed', { status: 'error' }],
+])('the row of a media-pool film that %s takes nothing of its project', async (_what, more) => {
+  page.disk.set('day', { mpClips: clips, madeFilms });
+  await remove({ name: 'The day', job: putJob('job_1', {}, more) });
+  expect(left()).toEqual(['day']);
+  // The service had begun with it.
+  page.disk.set('day', { mpClips: clips, madeFilms, cloudJobId: 'job_2' });
+  if (more.status === 'awaiting_upload') return;
+  await remove({ name: 'The day', job: putJob('job_2', {}, more) });
+  expect(left()).toEqual(['day']);
+});
+
+test.each<[string, () => void, () => unknown, string[]]>([
+  [
+    'a highlights project',
+    () => putFilm('day', { files: clips, cloudJobId: 'job_2', review: {}, drafts: [{}, {}] }),
+    () => films.get('day')?.flow,
+    ['day'],
+  ],
+  [
+    'a media-pool project',
+    () => page.disk.set('day', { name: 'The day', mpClips: clips, cloudJobId: 'job_2', madeFilms }),
+    () => page.disk.get('day'),
+    ['day'],
+  ],
+  ['a project of another computer', () => {}, () => ({ cloudJobId: 'job_1' }), []],
+])('of the films of %s one goes alone, and the newest that stays is shown', async (...row) => {
+  const [_what, put, shown, projects] = row;
+  put();
+  const settings = projects.length > 0 && !page.disk.has('day') ? { clientProjectId: 'day' } : {};
+  putJob('job_3', settings, { createdAt: 0 });
+  putJob('job_1', settings);
+  const job = putJob('job_2', settings);
+  const [question] = await remove({ name: 'The day', job });
+  expect(question).toMatch(/^"The day"( and its 2 rounds)? will be/);
+  expect(left()).toEqual([...projects, 'job_1', 'job_3']);
+  expect(shown()).toMatchObject({ cloudJobId: 'job_1' });
+});
+
+test('a film that another one was made anew of goes without those that came of it', async () => {
+  // The first film lies beside the third one, which was made of it and took its project.
+  const ids = { before: 'proj_first001_before', day: 'proj_first001' };
+  putFilm(ids.before, { files: clips, cloudJobId: 'job_first001', drafts: [{}, {}] });
+  putFilm(ids.day, { files: clips, cloudJobId: 'job_third003', drafts: [{}, {}] });
+  putJob('job_third003', { clientProjectId: ids.day });
+  const job = putJob('job_first001', { clientProjectId: 'day' });
+  await remove({ name: 'The day', job });
+  expect(left()).toEqual([ids.day, 'job_third003']);
+});
+
 test.each<[string, boolean, typeof service]>([
   ['its user thinks better of it', false, 'there'],
   ['the service refuses', true, 'refuses'],
@@ -226,6 +293,16 @@ test.each<[string, () => unknown]>([
   expect(await remove(project)).toEqual([]);
   expect(left()).toEqual(['day', 'job_1']);
   expect(told()).toEqual([expect.stringMatching('can’t be deleted')]);
+});
+
+test('a film that is deleted before the service has told its jobs goes with them all', async () => {
+  putFilm('day', { files: clips, cloudJobId: 'job_1', drafts: [{}] });
+  putJob('job_1', { clientProjectId: 'day' });
+  await refreshProjects();
+  const stop = useQuestion.subscribe(({ question }) => question?.answer({ isYes: true }));
+  await removeWedding(project);
+  stop();
+  expect(left()).toEqual([]);
 });
 
 test('a project that the disk keeps is no success', async () => {

@@ -1,16 +1,22 @@
 import type { MouseEvent } from 'react';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { addToast } from '../../kit/toasts.tsx';
+import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { leaveRunOf } from '../../mediapool/generate.ts';
 import { closeMediaPool, useMediaPool } from '../../mediapool/project.ts';
+import { keepFilm } from '../../mediapool/saving.ts';
 import { deleteJobs } from '../../projects/jobs/job-actions.ts';
-import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
-import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
+import {
+  refreshJobs,
+  refreshProjects,
+  useProjectsAndJobs,
+} from '../../projects/jobs/projects-and-jobs.ts';
+import { flowForJob } from '../../projects/library/flow-copies.ts';
+import { hdOutputFor } from '../../projects/results/hd-render.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
-import { getUserId } from '../../service/session.ts';
+import { getUserId, useSession } from '../../service/session.ts';
 import { localReels } from '../local-reels.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { fullMovieStatusSummary } from '../projects-list/movie-status.ts';
@@ -96,10 +102,8 @@ const closeFilm = (id: string): string | null | false => {
 const removeFilm = (id: string, jobIds: string[]): boolean => {
   tovixProjectStorage.deleteProject(id);
   // A film that was on its way when it was closed became a project of its own.
-  const apart = new Set(jobIds.map(projectIdOfJob));
   for (const film of tovixProjectStorage.listProjects())
-    if (apart.has(film.id) || jobIds.includes(film.cloudJobId ?? ''))
-      tovixProjectStorage.deleteProject(film.id);
+    if (jobIds.includes(film.cloudJobId ?? '')) tovixProjectStorage.deleteProject(film.id);
   return true;
 };
 
@@ -118,9 +122,41 @@ const removeProject = async (id: string): Promise<boolean> => {
   return false;
 };
 
-const removeGoods = async ({ projectId: id, jobs }: Goods, audit?: AuditInfo): Promise<boolean> => {
+/** Its next film is still to be fetched from the service; the footage and the songs are here. */
+const showNextFilm = (id: string, { jobId }: CloudJob): void => {
+  const project = tovixProjectStorage.loadProject(id);
+  if (!project) return;
+  const flow = flowForJob(project.flow, jobId);
+  tovixProjectStorage.saveProjects([{ ...project, hasBoard: false, flow }]);
+  // It may be the one that is being made there, of other songs by now.
+  const { flow: open } = useOpenFilm.getState();
+  if (open?.project.isOf(id)) open.project.save();
+};
+
+const showNextPoolFilm = async (id: string, next: CloudJob): Promise<void> => {
+  const { jobId, status, resultUrl = null } = next;
+  const place = status === 'done' ? await hdOutputFor(jobId, next) : null;
+  const outputPath = place?.exists ? place.outPath : resultUrl;
+  await keepFilm(id, { cloudJobId: jobId, outputPath });
+};
+
+/** One film of several: its project goes on with the next of them. */
+const removeFilmOf = async (id: string, film: CloudJob, next: CloudJob, audit?: AuditInfo) => {
+  const { jobId } = film;
+  const isHighlights = filmOf(id) !== undefined;
+  const isOpen = useOpenFilm.getState().flow?.film.getState().cloudJobId === jobId;
+  if (isHighlights && isOpen && closeFilm(id) === false) return false;
+  if (!(await deleteJobs([jobId], audit))) return false;
+  if (isHighlights) showNextFilm(id, next);
+  else await showNextPoolFilm(id, next);
+  return true;
+};
+
+const removeGoods = async (goods: Goods, audit?: AuditInfo): Promise<boolean> => {
+  const { projectId: id, jobs, next } = goods;
   const listed = jobs.map(({ jobId }) => jobId);
   if (id === null) return deleteJobs(listed, audit);
+  if (next && jobs[0]) return removeFilmOf(id, jobs[0], next, audit);
   const isFilm = filmOf(id) !== undefined;
   const underway = isFilm ? closeFilm(id) : leaveRunOf(id);
   if (underway === false) return false;
@@ -149,6 +185,18 @@ const ask = (message: string) =>
 /** What a row shows: a project of this computer, or a job of the service. */
 export type Doomed = { name: string } & ({ projectId: string } | { job: CloudJob });
 
+/** Longer than the list may take. */
+const WAIT_MS = 60_000;
+
+/** Until the service has told its films once, nobody knows which of them belong to a project. */
+const hearOfJobs = async (name: string): Promise<void> => {
+  if (useProjectsAndJobs.getState().jobsLoaded) return;
+  const message = `Asking the Tovix service what belongs to “${name}”…`;
+  const notice = addToast({ message, durationMs: WAIT_MS });
+  await refreshJobs();
+  dismissToast(notice);
+};
+
 /** While the service is away nobody lists a project's jobs, which would bring it back. */
 const isOutOfReach = (doomed: Doomed): boolean =>
   useProjectsAndJobs.getState().areJobsUnheard &&
@@ -156,10 +204,12 @@ const isOutOfReach = (doomed: Doomed): boolean =>
 
 /** Asks first, but for a draft that is empty. */
 export const removeWedding = async (doomed: Doomed): Promise<void> => {
-  await refreshFilms();
+  const name = doomed.name || 'Untitled';
+  await Promise.all([refreshFilms(), hearOfJobs(name)]);
   if (isOutOfReach(doomed)) {
-    const name = doomed.name || 'Untitled';
-    const message = `The Tovix service can’t be reached: “${name}” can’t be deleted now.`;
+    const message = useSession.getState().hasExpired
+      ? `Your sign-in has expired: log in again to delete “${name}”.`
+      : `The Tovix service can’t be reached: “${name}” can’t be deleted now.`;
     addToast({ message, type: 'error' });
     return;
   }

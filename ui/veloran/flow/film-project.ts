@@ -6,7 +6,7 @@ import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/k
 import type { MakingStore } from '../../film/making.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
 import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
-import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
+import { projectIdForJob } from '../../projects/library/flow-copies.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
@@ -18,6 +18,7 @@ import {
   planSave,
   projectOf,
   type Surroundings,
+  weddingOf,
 } from './save-plan.ts';
 
 /** The film that is worked on, as one of its owner's projects. */
@@ -177,10 +178,11 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const state = film.getState();
     const { cloudJobId: jobId, review } = state;
     if (isLeft || !jobId || review) return;
-    const known = storage.listProjects().find(({ id }) => id === state.projectId);
+    const projects = storage.listProjects();
+    const known = projects.find(({ id }) => id === state.projectId);
     if (!known?.hasBoard || known.cloudJobId === jobId) return;
-    const apart = { ...state, projectId: projectIdOfJob(jobId) };
-    const called = { ...known, createdAt: undefined };
+    const apart = { ...state, projectId: projectIdForJob(jobId, projects) };
+    const called = { ...known, createdAt: undefined, weddingId: weddingOf(known) };
     writes.saveProjects([projectOf(apart, called, storedSurroundings())]);
   };
 

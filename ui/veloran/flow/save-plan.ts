@@ -6,7 +6,7 @@ import type {
 import { isChanged } from '../../board/edits/reset-board.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { storedFilm } from '../../film/saved-film.ts';
-import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
+import { projectIdForJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 
 /** What has to be written so that a film is in its project, and none that was there is lost. */
@@ -38,6 +38,9 @@ const BOARD = [
   'contractSongPath',
 ] as const satisfies (keyof FlowState)[];
 
+export const weddingOf = ({ id, weddingId }: Pick<ProjectRecord, 'id' | 'weddingId'>): string =>
+  weddingId ?? id;
+
 /**
  * A project's film that its user worked on, as a project of its own: the one that was made anew takes
  * its place, and would take all its rounds with it.
@@ -51,13 +54,15 @@ const replacedProject = (
   // Opened from its job alone, a film would have lost the speech that was written for it.
   const hasSpeech = drafts.some(({ documentary }) => documentary);
   if (!cloudJobId || !(isWorkedOn || hasSpeech)) return null;
-  // The film that was made anew may be called so itself, and so may one of an earlier time.
-  const isTaken = (id: string): boolean =>
-    id === project.id ||
-    projects.some((other) => other.id === id && other.cloudJobId !== cloudJobId);
-  let id = projectIdOfJob(cloudJobId);
-  while (isTaken(id)) id += '_before';
-  return { ...project, id, flow: { ...project.flow, projectId: id } };
+  // The film that was made anew may be called so itself.
+  const anew = { id: project.id, cloudJobId: null };
+  const id = projectIdForJob(cloudJobId, [...projects, anew]);
+  return {
+    ...project,
+    id,
+    weddingId: weddingOf(project),
+    flow: { ...project.flow, projectId: id },
+  };
 };
 
 /**
@@ -69,10 +74,9 @@ const leftCopyOf = (
   projects: ProjectIndexEntry[],
 ): string | undefined => {
   if (!review || !cloudJobId) return undefined;
-  const copy = projects.find(({ id }) => id === projectIdOfJob(cloudJobId));
-  // Somebody may have made another film of the copy since, and of one that cannot be read nothing is known.
-  const isLeftCopy = copy?.cloudJobId === cloudJobId && !copy.hasBoard && copy.id !== projectId;
-  return isLeftCopy ? copy.id : undefined;
+  const isLeftCopy = (other: ProjectIndexEntry) =>
+    other.cloudJobId === cloudJobId && !other.hasBoard && other.id !== projectId;
+  return projects.find(isLeftCopy)?.id;
 };
 
 /** What a project keeps beside its film. */
@@ -88,6 +92,7 @@ export const projectOf = (
   renamed: known?.renamed,
   savedAt: Date.now(),
   createdAt: known?.createdAt ?? Date.now(),
+  weddingId: known?.weddingId,
   filesCount: state.files.length,
   hasBoard: Boolean(state.review),
   flow: projectFlow(state),
