@@ -1,11 +1,16 @@
 import type { PreferenceReport } from '../../../common/films/documentary.ts';
-import { sectionMeant } from '../highlights/revisions/shots-meant.ts';
-import { isAgainst } from '../highlights/revisions/vocabulary.ts';
-import { sentencesIn } from '../highlights/revisions/wishes.ts';
+import { readClauses } from '../highlights/revisions/clauses.ts';
+import { sectionMeant } from '../highlights/revisions/section-names.ts';
 import { DAY_PARTS } from './day-parts.ts';
 
 /** Parts of the day that are to be seen, or not. */
-export type BrollWish = { request: string; kind: 'include' | 'exclude' | 'other'; parts: string[] };
+export type BrollWish = {
+  request: string;
+  kind: 'include' | 'exclude' | 'other';
+  parts: string[];
+  /** The parts are all that it speaks of: "the party" is, "the cake at the party" is not. */
+  isWhole: boolean;
+};
 
 const ABOUT_PICTURES = /\b(?:show|see|seen|include|pictures?|photos?|shots?|footage|clips?)\b/i;
 
@@ -17,28 +22,31 @@ const partsNamed = (text: string, sections: string[]): string[] =>
     sectionMeant(text, [{ id, label: id }]),
   );
 
-/** "The ceremony, but no party" is two wishes, "the ceremony, in slow motion" is one. */
-const clausesOf = (sentence: string, sections: string[]): string[] => {
-  const clauses = sentence.split(/\s*,\s*(?:but\s+|and\s+)?|\s+but\s+/i);
-  return clauses.every((clause) => partsNamed(clause, sections).length > 0) ? clauses : [sentence];
-};
+/** Words that may turn round what they stand beside. */
+const MAY_MEAN_NOT = /[NqXECI]/;
+/** Something that a part of the day shows beside other things, as its cake or one dance of it. */
+const NO_PART = /[?y]/;
 
-export const readBrollWishes = (text: string, sections: string[]): BrollWish[] =>
-  sentencesIn(text)
-    .flatMap((sentence) => clausesOf(sentence, sections))
-    .map((request) => {
-      const parts = partsNamed(request, sections);
-      const isWish = parts.length > 0 || ABOUT_PICTURES.test(request);
-      if (!isWish) return { request, kind: 'other', parts };
-      return { request, kind: isAgainst(request) ? 'exclude' : 'include', parts };
-    });
+export const readBrollWishes = (text: string, sections: string[]): BrollWish[] => {
+  const named = [...new Set([...ALWAYS_PARTS, ...sections])].map((id) => ({ id, label: id }));
+  return readClauses(text, { files: [], sections: named }).map(({ says, request, words }) => {
+    const letters = words.map(({ letter }) => letter).join('');
+    const isAgainst = says === 'gone' || says === 'another' || says === 'less';
+    const isUnsure = says === 'unclear' && MAY_MEAN_NOT.test(letters);
+    const parts = isUnsure ? [] : partsNamed(request, sections);
+    const isWish = isUnsure || parts.length > 0 || ABOUT_PICTURES.test(request);
+    const kind = isAgainst ? 'exclude' : 'include';
+    return { request, kind: isWish ? kind : 'other', parts, isWhole: !NO_PART.test(letters) };
+  });
+};
 
 /** Who or what a picture shows beside its part of the day is not known here, so no such wish is met. */
 export const reportWish = (
-  { request, kind, parts }: BrollWish,
+  { request, kind, parts, isWhole }: BrollWish,
   shown: Set<string>,
 ): PreferenceReport => {
   if (kind === 'other') return { request, kind, status: 'not_applicable' };
-  const isMet = parts.length > 0 && parts.every((part) => shown.has(part) === (kind === 'include'));
+  const isMet =
+    isWhole && parts.length > 0 && parts.every((part) => shown.has(part) === (kind === 'include'));
   return { request, kind, status: isMet ? 'applied' : 'unavailable' };
 };

@@ -46,6 +46,19 @@ test.each<[string, string, [string, string][]]>([
   ],
   ['More of the party', 'O1 O2 C1 P3 P1 P2', [['More of the party', 'applied']]],
   ['Without P1 and P9.mp4', 'O1 O2 C1 C2 P1 P2', [['Without P1 and P9.mp4', 'unavailable']]],
+  [
+    "Please don't leave out the ceremony, but no party",
+    'O1 O2 C1 C2 C3 C4',
+    [
+      ["Please don't leave out the ceremony", 'applied'],
+      ['no party', 'applied'],
+    ],
+  ],
+  [
+    'Show the cake at the party',
+    'O1 O2 C1 C2 P1 P2',
+    [['Show the cake at the party', 'unavailable']],
+  ],
   ['Without P1', 'O1 O2 C1 C2 P3 P2', [['Without P1', 'applied']]],
   ['Show the ceremony', 'O1 O2 C1 C2 P1 P2', [['Show the ceremony', 'applied']]],
   ['Another shot at 0:02', 'O1 O2 C1 C2 P1 P2', [['Another shot at 0:02', 'unavailable']]],

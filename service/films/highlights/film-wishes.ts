@@ -54,7 +54,7 @@ const shotOf = ({ slot }: Shot, cut: Cut, source: Source): Shot => {
 /** Nobody has seen a shot of the film yet: a wish about some of them means nothing. */
 const isAboutFilm = (wish: Wish): boolean =>
   ['without', 'none', 'more', 'less'].includes(wish.kind) ||
-  ((wish.kind === 'longer' || wish.kind === 'shorter') && !wish.isNamed);
+  ((wish.kind === 'longer' || wish.kind === 'shorter' || wish.kind === 'keep') && !wish.isNamed);
 
 const follow = (round: Round, text: string): PreferenceReport[] => {
   const wishes = readWishes(text, { round, pictured: [], hasPictures: false });

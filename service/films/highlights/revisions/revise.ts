@@ -30,6 +30,25 @@ const statusesOf = ({ done, reason }: Grant): Pick<WishResult, 'status' | 'reaso
   ...(done === 0 || reason !== '' ? [{ status: 'not_applied' as const, reason }] : []),
 ];
 
+/**
+ * What is named stays, whatever else is wished. A section that is praised, and a shot of which something
+ * is said that nobody understood, stay unless a wish names the very shot.
+ */
+const placesToKeep = (wishes: Wish[]): number[] => {
+  const placesOf = (has: (wish: Wish) => boolean): number[] =>
+    wishes.flatMap((wish) => ('places' in wish && has(wish) ? (wish.places ?? []) : []));
+  const isNamed = (wish: Wish) => !('isNamed' in wish) || wish.isNamed;
+  const changed = new Set(
+    placesOf((wish) => wish.kind !== 'keep' && wish.kind !== 'refused' && isNamed(wish)),
+  );
+  return [
+    ...placesOf((wish) => wish.kind === 'keep' && isNamed(wish)),
+    ...placesOf(
+      (wish) => wish.kind === 'refused' || (wish.kind === 'keep' && !isNamed(wish)),
+    ).filter((place) => !changed.has(place)),
+  ];
+};
+
 /** Finds which way up a shot is, in clockwise degrees. */
 export type FindUpright = (cut: Cut) => Promise<number | undefined>;
 
@@ -55,10 +74,9 @@ export const revise = async (
     }
   }
   // No other wish may touch what stays, or bring back what goes.
-  for (const wish of wishes) {
-    if (wish.kind === 'keep') for (const place of wish.places) round.kept.add(place);
+  for (const place of placesToKeep(wishes)) round.kept.add(place);
+  for (const wish of wishes)
     if (wish.kind === 'without') for (const file of wish.files) round.unwanted.add(file);
-  }
   for (const wish of wishes)
     if (wish.kind === 'another')
       for (const place of wish.places)

@@ -1,18 +1,9 @@
-import { type ClipsNamed, readClipNames } from './clip-names.ts';
-import { bringsInSection, replacementIn } from './replacements.ts';
-import { type Meaning, sectionMeant, shotsMeant, withoutName } from './shots-meant.ts';
-import {
-  type Asked,
-  askedIn,
-  countIn,
-  degreesIn,
-  isAboutAll,
-  isAboutOne,
-  isAboutOrder,
-  isAgainst,
-  isAgainstAll,
-  isFor,
-} from './vocabulary.ts';
+import { type Clause, readClauses } from './clauses.ts';
+import { clipPattern } from './clip-names.ts';
+import type { Round } from './round.ts';
+import { sectionMeant } from './section-names.ts';
+import { type Meaning, SAY_WHICH, type ShotsMeant, shotsMeant } from './shots-meant.ts';
+import type { Word } from './words.ts';
 
 export type Wish = { request: string } & (
   | { kind: 'longer' | 'shorter' | 'keep'; places: number[]; isNamed: boolean }
@@ -25,114 +16,175 @@ export type Wish = { request: string } & (
   | { kind: 'more' | 'less'; section: string; label: string; shots: number | undefined }
   /** Nothing of a section is to be seen. */
   | { kind: 'none'; section: string; label: string }
-  | { kind: 'refused'; reason: string }
+  /** `places`: shots that are spoken of in words which nobody understood. */
+  | { kind: 'refused'; reason: string; places?: number[] }
 );
 
 const NOT_UNDERSTOOD =
   'This was not understood. Ask for another shot, longer or shorter shots, more or less of a section, a film without a clip, or a turned picture.';
+const ORDER = 'Drag shots on the board to change their order.';
+const NOT_PUT_IN = 'A clip can be left out by its name, not put in. Drag it into the film instead.';
 
-const askedOf = (rest: string, meaning: Meaning): Asked | undefined =>
-  askedIn(rest, {
-    namesSection: sectionMeant(rest, meaning.round.sections) !== undefined,
-    namesReplacement: replacementIn(rest, meaning) !== undefined,
-  });
-
-const readClipWish = (request: string, { named, rest }: ClipsNamed): Wish => {
-  const isOnlyAgainst = isAgainst(rest) && !(named.length > 1 && isFor(rest));
-  return isOnlyAgainst
-    ? { request, kind: 'without', files: named }
-    : {
-        request,
-        kind: 'refused',
-        reason: 'A clip can be left out by its name, not put in. Drag it into the film instead.',
-      };
+/** How far a picture is to be turned, clockwise; null as it was filmed. "Sideways" does not tell. */
+const degreesIn = (text: string): number | null | undefined => {
+  if (/upside.down|180|half a turn|on (?:its|their) head/i.test(text)) return 180;
+  if (/\b(?:left|(?:counter|anti)-?clockwise|270)\b/i.test(text)) return 270;
+  if (/\b(?:right|clockwise|90|quarter)\b/i.test(text)) return 90;
+  return /\b(?:as (?:it was )?filmed|back)\b/i.test(text) ? null : undefined;
 };
 
-const readWish = (request: string, meaning: Meaning): Wish => {
-  const refused = (reason: string): Wish => ({ request, kind: 'refused', reason });
-  const { round } = meaning;
-  const clips = readClipNames(request, round.files);
-  const { named, rest, unknown } = clips;
-  if (unknown) return refused(`${unknown} is not among the clips of this film.`);
-  if (named.length > 0) return readClipWish(request, clips);
+const COUNTS = ['one', 'two', 'three', 'four', 'five'];
+const COUNTED = new RegExp(String.raw`\b(\d+|${COUNTS.join('|')})\s+(?:more|fewer|less)\b`, 'i');
 
-  const kind = askedOf(rest, meaning);
-  if (!kind) return refused(NOT_UNDERSTOOD);
-  const section = sectionMeant(rest, round.sections);
-  if (section && isAgainstAll(withoutName(rest, section)))
-    return { request, kind: 'none', section: section.id, label: section.label || section.id };
-  if (kind === 'more' || kind === 'less') {
-    if (!section) return refused('Say of which section of the film.');
-    const { id, label } = section;
-    return { request, kind, section: id, label: label || id, shots: countIn(rest) };
+/** "Two more shots of the party", "a bit less". */
+const countIn = (text: string): number | undefined => {
+  const [, count = ''] = COUNTED.exec(text) ?? [];
+  if (count === '') return /\b(?:a (?:bit|little)|slightly)\b/i.test(text) ? 1 : undefined;
+  return Number(count) || COUNTS.indexOf(count.toLowerCase()) + 1;
+};
+
+const has = (words: Word[], letters: string): boolean =>
+  words.some(({ letter }) => letters.includes(letter));
+
+const clipsIn = (words: Word[], { round }: Meaning): string[] =>
+  round.files.filter((file) =>
+    words.some(({ letter, says }) => letter === 'f' && clipPattern(file, 'iu').test(says)),
+  );
+
+/** The shots that a clause is about; none where it is about all that no other one names. */
+const placesOf = (about: Word[][], meaning: Meaning): ShotsMeant => {
+  const meant = about.map((one) => shotsMeant(one, meaning));
+  const problem = meant.find((some) => 'problem' in some);
+  if (problem) return problem;
+  const places = meant.flatMap((some) => ('places' in some ? some.places : []));
+  return {
+    places: [...new Set(places)].sort((a, b) => a - b),
+    isNamed: meant.length > 0 && meant.every((some) => 'places' in some && some.isNamed),
+  };
+};
+
+const readUnclear = ({ request, words }: Clause, meaning: Meaning): Wish => {
+  const refused = (reason: string): Wish => {
+    const named = words.filter((word) => has([word], 'nt'));
+    const meant = placesOf(
+      named.map((word) => [word]),
+      meaning,
+    );
+    return { request, kind: 'refused', reason, places: 'places' in meant ? meant.places : [] };
+  };
+  const unnamed = words.find((word) => has([word], 'zw'));
+  const problem = unnamed && shotsMeant([unnamed], meaning);
+  if (problem && 'problem' in problem) return refused(problem.problem);
+  if (has(words, 'Z')) return refused(ORDER);
+  return refused(has(words, 'f') ? NOT_PUT_IN : NOT_UNDERSTOOD);
+};
+
+const readWish = (clause: Clause, meaning: Meaning): Wish => {
+  const { says, request, about, by, words } = clause;
+  const { round } = meaning;
+  const refused = (reason: string): Wish => ({ request, kind: 'refused', reason });
+  if (says === 'unclear') return readUnclear(clause, meaning);
+
+  const files = clipsIn(about.flat(), meaning);
+  if (files.length > 0) {
+    if (about.some((one) => !has(one, 'f'))) return readUnclear(clause, meaning);
+    if (says === 'gone' || (says === 'another' && !by)) return { request, kind: 'without', files };
+    if (says !== 'keep') return readUnclear(clause, meaning);
+    const places = [...round.before.keys()].filter((at) =>
+      files.includes((round.before[at] as Round['before'][number]).file),
+    );
+    return places.length > 0
+      ? { request, kind: 'keep', places, isNamed: true }
+      : refused(`${files.join(' and ')} ${files.length > 1 ? 'are' : 'is'} not in this round.`);
   }
 
-  const replacement = kind === 'another' ? replacementIn(rest, meaning) : undefined;
-  if (replacement?.isInFilm === false)
-    return refused(`This film has no section for the ${replacement.section}.`);
-  const toGo = replacement?.rest ?? rest;
-  const meant = shotsMeant(toGo, meaning);
-  if (meant && 'problem' in meant) return refused(meant.problem);
-  const isForAll = kind === 'longer' || kind === 'shorter' || isAboutAll(toGo);
-  const isOneOfMany = kind === 'another' && meant?.isNamed === false && isAboutOne(toGo);
-  if ((!meant || isOneOfMany) && !isForAll)
-    return refused('Say which shot: by its number, its time in the film, or a picture of it.');
-  const places = meant?.places ?? [...round.before.keys()];
-  const isNamed = meant?.isNamed ?? false;
-  if (kind === 'turn') return { request, kind, places, degrees: degreesIn(rest) };
-  if (kind !== 'another') return { request, kind, places, isNamed };
-  if (!replacement && places.length === 2 && isAboutOrder(rest) && isFor(rest))
-    return refused('Drag shots on the board to change their order.');
-  return { request, kind, places, isNamed, section: replacement?.section };
+  const meant = placesOf(about, meaning);
+  if ('problem' in meant) return refused(meant.problem);
+  const needsName = !['keep', 'longer', 'shorter'].includes(says);
+  if (needsName && about.length === 0) return refused(SAY_WHICH);
+  const { places, isNamed } = meant;
+  const [name] = about.flat().filter((word) => has([word], 's'));
+  const section = name && sectionMeant(name.says, round.sections);
+  const wholeSection = !isNamed && section;
+  const isAboutDay = wholeSection && !has(words, 'hg');
+  const amount = (kind: 'more' | 'less'): Wish =>
+    wholeSection
+      ? {
+          ...{ request, kind, section: section.id, label: section.label || section.id },
+          shots: countIn(request),
+        }
+      : refused('Say of which section of the film.');
+
+  switch (says) {
+    case 'keep':
+      return { request, kind: 'keep', places, isNamed };
+    case 'turn':
+      return { request, kind: 'turn', places, degrees: degreesIn(request) };
+    case 'more':
+    case 'less':
+      return amount(says);
+    // "Longer shots in the party" is about shots, "a longer party" about the party.
+    case 'longer':
+      return isAboutDay ? amount('more') : { request, kind: 'longer', places, isNamed };
+    case 'shorter':
+      return isAboutDay ? amount('less') : { request, kind: 'shorter', places, isNamed };
+    case 'gone':
+    case 'another': {
+      if (wholeSection && says === 'gone' && !by)
+        return { request, kind: 'none', section: section.id, label: section.label || section.id };
+      const other = by && sectionMeant(by.says, round.sections);
+      if (by && !other) return refused(`This film has no section for the ${by.says}.`);
+      // "Swap shots 5 and 6" keeps both, "swap shot 5" does not.
+      const areSeveral = about.length > 1 || (isNamed && places.length !== 1);
+      const isOrder = has(words, 'Z') && !by && !has(words, 'a') && areSeveral;
+      if (isOrder) return refused(ORDER);
+      return { request, kind: 'another', places, isNamed, section: other?.id };
+    }
+  }
 };
+
+/** "No party, no preparation" and "no party or preparation" leave out two parts. */
+const apart = (clause: Clause): Clause[] =>
+  clause.says === 'gone' && clause.about.length > 1 && clause.about.some((one) => has(one, 's'))
+    ? clause.about.map((one) => ({ ...clause, about: [one] }))
+    : [clause];
+
+const isAboutRest = ({ says, about }: Clause): boolean =>
+  says !== 'unclear' && about.every((one) => has(one, 'r'));
+
+/** "Keep the kiss": something is to stay, and nobody knows which shots show it. */
+const keepsUnknown = ({ says, words }: Clause): boolean => {
+  const letters = words.map(({ letter }) => letter).join('');
+  return says === 'unclear' && /[?y]/.test(letters) && /K|V.*Q|N.*[RXVU]|G/.test(letters);
+};
+
+/** A wish for whatever a section or the film shows. */
+const isSweeping = (wish: Wish): boolean =>
+  ['none', 'more', 'less'].includes(wish.kind) ||
+  (wish.kind !== 'keep' && 'isNamed' in wish && !wish.isNamed);
 
 /** "1.", "2)" or a dash before an entry of a list. */
 const LIST_MARKS = /^[ \t]*(?:\d+[.)]|[-*•–])\s+/gm;
-const SENTENCE_ENDS = /(?<=[.!?…])\s+|[;\r\n•]+/;
-const JOINTS = /(\s*,\s*(?:and\s+|but\s+|then\s+)?|\s+(?:and|but|then|also|plus)\s+)/i;
-
-const outlineOf = (clause: string, meaning: Meaning) => {
-  const { named, rest } = readClipNames(clause, meaning.round.files);
-  return { asked: askedOf(rest, meaning), names: named.length > 0 };
-};
-
-/** Whether a part of a sentence asks for something of its own, and not only with what was said before. */
-const isWishOfItsOwn = (part: string, before: string, meaning: Meaning): boolean => {
-  const { asked, names } = outlineOf(part, meaning);
-  if (!asked) return false;
-  const earlier = outlineOf(before, meaning);
-  // In "shot 2 and shot 4 are bad" the first part says nothing by itself.
-  if (!earlier.asked && !earlier.names) return false;
-  if (names || asked !== earlier.asked) return true;
-  const meant = shotsMeant(part, meaning);
-  // "Remove shot 2 and use another party shot": the second part tells what comes in its place.
-  const isReplacement =
-    asked === 'another' && ((isFor(part) && isAboutOne(part)) || bringsInSection(part, meaning));
-  return meant !== undefined && ('problem' in meant || meant.isNamed || !isReplacement);
-};
-
-/** "Another shot at 0:12 and a longer party" is two wishes, "shots 3 and 5" belongs to one. */
-const clausesOf = (sentence: string, meaning: Meaning): string[] => {
-  const [first = '', ...others] = sentence.split(JOINTS);
-  const clauses = [first];
-  for (let at = 0; at < others.length; at += 2) {
-    const [joint = '', part = ''] = others.slice(at, at + 2);
-    const before = clauses.at(-1) ?? '';
-    if (isWishOfItsOwn(part, before, meaning)) clauses.push(part);
-    else clauses[clauses.length - 1] = before + joint + part;
-  }
-  return clauses;
-};
-
-export const sentencesIn = (notes: string): string[] =>
-  notes
-    .replace(LIST_MARKS, '')
-    .split(SENTENCE_ENDS)
-    .map((sentence) => sentence.trim())
-    .filter((sentence) => /[\p{L}\d]/u.test(sentence));
 
 /** What an editor wrote, wish by wish, in the words it was written in. */
-export const readWishes = (notes: string, meaning: Meaning): Wish[] =>
-  sentencesIn(notes)
-    .flatMap((sentence) => clausesOf(sentence, meaning))
-    .map((clause) => readWish(clause, meaning));
+export const readWishes = (notes: string, meaning: Meaning): Wish[] => {
+  const { files, sections, before } = meaning.round;
+  const clauses = readClauses(notes.replace(LIST_MARKS, ''), { files, sections }).flatMap(apart);
+  const wishes = clauses.map((clause) => readWish(clause, meaning));
+  const named = new Set(
+    wishes.flatMap((wish, at) =>
+      'places' in wish && !isAboutRest(clauses[at] as Clause) ? (wish.places ?? []) : [],
+    ),
+  );
+  const rest = [...before.keys()].filter((place) => !named.has(place));
+  const unknown = clauses.find(keepsUnknown);
+  return wishes.map((wish, at) => {
+    if (unknown && isSweeping(wish)) {
+      const reason = `Name the shots by their numbers: which ones “${unknown.request}” means is not known.`;
+      return { request: wish.request, kind: 'refused', reason };
+    }
+    return 'places' in wish && isAboutRest(clauses[at] as Clause)
+      ? { ...wish, places: rest }
+      : wish;
+  });
+};
