@@ -9,6 +9,7 @@ import { noteMoved } from '../projects/library/moved-footage.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import { pause } from '../shared/pause.ts';
 import { messageNow } from './generate.ts';
+import { newChapter } from './model/chapter-list.ts';
 import type { ChapterApi, MontageTimeline } from './model/hand-over.ts';
 import { createMovie, type MovieParts } from './movie.ts';
 import { chapterHost } from './multicam/host.ts';
@@ -150,7 +151,7 @@ test('of thousands of clips the one that was tagged is told alone', async () => 
   close();
 });
 
-test('the cameras of a ceremony are saved before it is cut', async () => {
+test('the cameras of a ceremony are saved before it is cut, and then whatever is changed', async () => {
   const movie = openMovie();
   const close = movie.open();
   movie.changeCeremony({ cameras: [...movie.record.getState().ceremony.cameras] });
@@ -159,6 +160,9 @@ test('the cameras of a ceremony are saved before it is cut', async () => {
   movie.changeCeremony({ recorderFiles: ['/rec.wav'] });
   await vi.advanceTimersByTimeAsync(1000);
   expect(saved[0]?.zaze.recorderFiles).toEqual(['/rec.wav']);
+  movie.changeChapters((chapters) => chapters.filter(({ id }) => id === 'ceremony'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(saved.at(-1)?.zaze.chapters).toHaveLength(1);
   close();
 });
 
@@ -461,4 +465,29 @@ test('recordings that their user added again where their folder lies now are in 
   expect(cameras[0]?.footage?.map(({ path }) => path)).toEqual(files('disk'));
   expect(recorderFiles).toEqual(['/disk/REC.WAV']);
   close();
+});
+
+test('work that ends after its movie was left, opened again and changed adds only what is its own', async () => {
+  const movie = openMovie();
+  const close = movie.open();
+  const exported = chapterHost(movie, 'party');
+  exported.change({ recorderFiles: ['/party.wav'], audioFile: '/party.wav' });
+  await vi.advanceTimersByTimeAsync(1000);
+  close();
+
+  const again = createMovie({
+    ...{ projectId: movie.projectId, initial: saved.at(-1)?.zaze ?? {}, storage },
+    getUserId: () => 'usr_1',
+  });
+  const closeAgain = again.open();
+  again.changeChapters((chapters) => [newChapter(), ...chapters.toReversed()]);
+  await vi.advanceTimersByTimeAsync(1000);
+  exported.change({ hdOutPath: '/Party.mp4' });
+  void exported.save();
+  await vi.advanceTimersByTimeAsync(1000);
+  closeAgain();
+
+  const { chapters = [] } = saved.at(-1)?.zaze ?? {};
+  expect(chapters).toHaveLength(6);
+  expect(chapters.flatMap(({ id, live }) => (live?.hdOutPath ? id : []))).toEqual(['party']);
 });

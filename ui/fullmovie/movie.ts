@@ -4,13 +4,14 @@ import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import type { Account } from '../film/place.ts';
 import { withChanges } from '../shared/keep-identity.ts';
 import { createGenerate } from './generate.ts';
+import { keepMovie, keptMovie } from './kept-movies.ts';
 import { changeChapter } from './model/chapter-list.ts';
 import type { ChapterReport } from './model/chapter-status.ts';
 import { type ChapterReports, isSameProgress } from './model/hand-over.ts';
-import { type Ceremony, type MovieRecord, restoreMovie } from './model/movie-record.ts';
+import type { Ceremony, MovieRecord } from './model/movie-record.ts';
 import { createUploadTotal } from './model/run-report.ts';
 import { followMovedFiles } from './moved-files.ts';
-import { createMovieSaving, type SaveExtra } from './saving.ts';
+import type { SaveExtra } from './saving.ts';
 import { createSharing, type Sharing } from './sharing.ts';
 
 /** What the screen shows beside the movie itself. */
@@ -54,8 +55,6 @@ export interface Movie {
   adopt: Sharing['adopt'];
   /** For a sign-out: afterwards nothing of the movie reaches its owner any more. */
   leave(): void;
-  /** For a project that was removed: nothing writes it any more. */
-  giveUp(): void;
   /** Calls back when the movie is left, until the returned function is called. */
   onLeave(save: () => void): () => void;
   /** Shares its footage and saves by itself until the returned function is called. */
@@ -72,15 +71,14 @@ export interface MovieParts extends Account {
   onOpenProject?: (id: string) => void;
 }
 
-/** The open movies, by their projects. */
-const openMovies = new Map<string, Movie>();
-
-/** For what outlives a movie's screen, such as a notice: the movie may have been opened again since. */
-export const movieAsOpen = (movie: Movie): Movie => openMovies.get(movie.projectId) ?? movie;
-
 export const createMovie = (parts: MovieParts): Movie => {
   const projectId = parts.projectId ?? `zaze_${crypto.randomUUID()}`;
-  const record = createStore<MovieRecord>(() => restoreMovie(parts.initial ?? {}));
+  const isReopened = parts.initial !== null || keptMovie(parts, projectId) !== null;
+  const { record, saving, untold } = keepMovie({
+    ...parts,
+    projectId,
+    isStored: parts.projectId !== null,
+  });
   const reports = createStore<Record<string, ChapterReport | undefined>>(() => ({}));
   const screen = createStore<MovieScreen>(() => ({
     message: '',
@@ -88,14 +86,9 @@ export const createMovie = (parts: MovieParts): Movie => {
     isStarting: false,
     namingId: null,
   }));
-  const untold = new Set<() => void>();
-  const tellLast = (): void => {
-    for (const tell of untold) tell();
-  };
-  const saving = createMovieSaving({ ...parts, projectId, record, tellLast });
 
   const leaving = new Set<() => void>();
-  const sharing = createSharing(record, parts.initial !== null);
+  const sharing = createSharing(record, isReopened);
 
   const changeChapters: Movie['changeChapters'] = (change) => {
     const { chapters } = record.getState();
@@ -140,7 +133,7 @@ export const createMovie = (parts: MovieParts): Movie => {
   const movie: Movie = {
     projectId,
     account: parts,
-    isReopened: parts.initial !== null,
+    isReopened,
     ...(onOpenProject && {
       openProject: async (id) => {
         await saving.save();
@@ -162,7 +155,6 @@ export const createMovie = (parts: MovieParts): Movie => {
       for (const leave of leaving) leave();
       saving.keepCopy();
     },
-    giveUp: saving.giveUp,
     onLeave: (leave) => {
       leaving.add(leave);
       return () => leaving.delete(leave);
@@ -170,12 +162,13 @@ export const createMovie = (parts: MovieParts): Movie => {
     isLeft: () => isLeft,
     open: () => {
       isLeft = false;
-      openMovies.set(projectId, movie);
-      const stops = [sharing.follow(), followMovedFiles(record), saving.follow()];
+      saving.begin();
+      const stops = [sharing.follow(), followMovedFiles(record)];
       return () => {
         isLeft = true;
         for (const stop of stops) stop();
-        if (openMovies.get(projectId) === movie) openMovies.delete(projectId);
+        // Chapters that close with the movie tell their last changes.
+        queueMicrotask(saving.flush);
       };
     },
   };

@@ -1,6 +1,6 @@
 import { addToast, WAY_BACK_MS } from '../kit/toasts.tsx';
 import { isInFilm } from './model/chapter-status.ts';
-import { type Movie, movieAsOpen } from './movie.ts';
+import type { Movie } from './movie.ts';
 
 /** Takes a chapter out of the movie, without a question; what was put into it can be brought back. */
 export const removeChapter = (movie: Movie, id: string): void => {
@@ -14,12 +14,9 @@ export const removeChapter = (movie: Movie, id: string): void => {
   movie.changeChapters((list) => list.filter((own) => own.id !== id));
   if (!isInFilm(chapter, ceremony)) return;
   const bringBack = () => {
-    const { changeChapters, save } = movieAsOpen(movie);
-    changeChapters((list) =>
+    movie.changeChapters((list) =>
       list.some((own) => own.id === id) ? list : list.toSpliced(place, 0, chapter),
     );
-    // A movie that was left does not save by itself any more.
-    void save();
   };
   addToast({
     message: `${chapter.name} was removed.`,

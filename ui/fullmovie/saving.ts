@@ -7,9 +7,9 @@ import type {
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { savedAfter } from '../../common/projects/times.ts';
 import { desktopBridge } from '../bridge.ts';
+import type { Account } from '../film/place.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../projects/library/wedding-date.ts';
-import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import { inTime } from '../shared/in-time.ts';
 import { withChanges } from '../shared/keep-identity.ts';
 import { createRuns, type StillCurrent } from '../shared/latest-run.ts';
@@ -26,14 +26,27 @@ const TIMES_LIMIT_MS = 60_000;
 export type SaveExtra = Partial<Omit<FullMovieProject, 'zaze'>> &
   Pick<FullMovieState, 'result' | 'runState'>;
 
-interface Parts {
+export interface SavingParts extends Account {
   projectId: string;
-  record: StoreApi<MovieRecord>;
-  storage: ProjectStorage;
-  getUserId: () => string | null;
+  /** Its project is on the disk. */
+  isStored: boolean;
   onSaved?: (project: LegacyProject) => void;
+  record: StoreApi<MovieRecord>;
   /** Has the chapters' last changes in the record when it returns. */
   tellLast: () => void;
+}
+
+export interface MovieSaving {
+  /** False when the project could not be saved, or something newer is being saved. */
+  save(extra?: SaveExtra): Promise<boolean>;
+  /** For a page or an account that is left. */
+  keepCopy(): void;
+  /** For a project that was removed: nothing writes it any more. */
+  giveUp(): void;
+  /** From now on what changes is saved by itself, also once the movie was left. */
+  begin(): void;
+  /** What changed last is saved at once. */
+  flush(): void;
 }
 
 const listed = (projectId: string): LegacyProject | undefined =>
@@ -73,8 +86,9 @@ const isFurtherOnly = (now: FullMovieChapter, before: FullMovieChapter | undefin
     cutTextOf(now) === cutTextOf(before));
 
 /** The one place that writes a full movie: into its project, and beside it a copy that is never late. */
-export const createMovieSaving = (parts: Parts) => {
+export const createMovieSaving = (parts: SavingParts): MovieSaving => {
   const { projectId, record, storage, getUserId, onSaved, tellLast } = parts;
+  let { isStored } = parts;
   const runs = createRuns();
   const owner = getUserId();
   let lastTime: unknown = listed(projectId)?.savedAt;
@@ -90,6 +104,7 @@ export const createMovieSaving = (parts: Parts) => {
   });
   let isCopied = true;
   let isGivenUp = false;
+  const isOwn = (): boolean => !isGivenUp && getUserId() === owner;
   // One look for each list of cameras' files, however often the movie is saved.
   const timesOf = memoLast((files: string) => captureTimes(JSON.parse(files)));
 
@@ -108,13 +123,14 @@ export const createMovieSaving = (parts: Parts) => {
   };
 
   const write = async (extra: SaveExtra, still: StillCurrent): Promise<boolean> => {
+    if (!isOwn()) return false;
     const zaze = stored(extra);
     isCopied = false;
     try {
       if (!(await copy.write(zaze, still))) return false;
       isCopied = true;
       const date = await weddingDate();
-      if (!still() || isGivenUp || getUserId() !== owner) return false;
+      if (!still() || !isOwn()) return false;
       const project: FullMovieProject = {
         type: 'zaze',
         name: givenName(projectId) ?? datedProjectName(date, 'Full movie'),
@@ -128,6 +144,7 @@ export const createMovieSaving = (parts: Parts) => {
         returnSnapshot: true,
         movieKey: copy.key,
       });
+      isStored ||= Boolean(saved);
       if (saved && typeof saved === 'object') onSaved?.({ ...saved, type: 'zaze', zaze });
       return Boolean(saved);
     } catch {
@@ -151,6 +168,39 @@ export const createMovieSaving = (parts: Parts) => {
 
   const keepCopy = (): void => copy.writeNow(stored());
 
+  const hasInputs = () => record.getState().chapters.some(chapterHasInputs);
+  let hasBegun = false;
+  let isDirty = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const look = async (): Promise<void> => {
+    clearTimeout(timer);
+    timer = undefined;
+    if (!isDirty || !isOwn()) return;
+    // On a slow disk saves that overtake each other would never end.
+    if (underWay > 0) return lookSoon();
+    isDirty = false;
+    if (await save()) return;
+    isDirty = true;
+    lookSoon();
+  };
+  const lookSoon = (): void => {
+    timer ??= setTimeout(look, LOOK_MS);
+  };
+
+  const hear = (now: MovieRecord, before: MovieRecord): void => {
+    const { chapters } = before;
+    const hasChanged =
+      now.chapters.length !== chapters.length ||
+      now.chapters.some((chapter, place) => !isFurtherOnly(chapter, chapters[place])) ||
+      now.viewedChapterId !== before.viewedChapterId ||
+      now.sharedHighlightsId !== before.sharedHighlightsId;
+    // Of a movie that is on the disk everything counts, also that its last footage is gone.
+    const isWanted = hasChanged && (isStored || hasInputs());
+    if (isWanted || isSetUpAnew(now.ceremony, before.ceremony)) isDirty = true;
+    if (isDirty) lookSoon();
+  };
+
   return {
     save,
     keepCopy,
@@ -158,43 +208,19 @@ export const createMovieSaving = (parts: Parts) => {
       isGivenUp = true;
     },
 
-    follow: (): (() => void) => {
-      const hasInputs = () => record.getState().chapters.some(chapterHasInputs);
-      let isDirty = hasInputs();
-      const stop = record.subscribe((now, before) => {
-        const { chapters } = before;
-        const hasChanged =
-          now.chapters.length !== chapters.length ||
-          now.chapters.some((chapter, place) => !isFurtherOnly(chapter, chapters[place])) ||
-          now.viewedChapterId !== before.viewedChapterId ||
-          now.sharedHighlightsId !== before.sharedHighlightsId;
-        if ((hasChanged && hasInputs()) || isSetUpAnew(now.ceremony, before.ceremony))
-          isDirty = true;
-      });
-      const look = async (): Promise<void> => {
-        if (!isDirty) return;
-        isDirty = false;
-        if (!(await save())) isDirty = true;
-      };
-      const timer = setInterval(() => {
-        // On a slow disk saves that overtake each other would never end.
-        if (underWay === 0) void look();
-      }, LOOK_MS);
-      const leave = () => {
+    begin: () => {
+      isDirty ||= hasInputs();
+      if (isDirty) lookSoon();
+      if (hasBegun) return;
+      hasBegun = true;
+      record.subscribe(hear);
+      window.addEventListener('beforeunload', () => {
+        if (!isOwn()) return;
         tellLast();
         // Nothing else arrives any more; the project is brought up to it when it is opened.
         if (isDirty || !isCopied) keepCopy();
-      };
-      window.addEventListener('beforeunload', leave);
-      return () => {
-        clearInterval(timer);
-        window.removeEventListener('beforeunload', leave);
-        // Chapters that close with the movie tell their last changes.
-        queueMicrotask(() => {
-          stop();
-          void look();
-        });
-      };
+      });
     },
+    flush: () => void look(),
   };
 };

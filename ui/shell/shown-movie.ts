@@ -1,9 +1,12 @@
 import { create } from 'zustand';
+import { giveUpMovie } from '../fullmovie/kept-movies.ts';
 import { movieStatus } from '../fullmovie/model/run-report.ts';
 import type { Movie } from '../fullmovie/movie.ts';
 import { giveUpUploads } from '../fullmovie/uploads-away.ts';
 import { isExporting } from '../fullmovie/whole-film.ts';
 import type { ReopenedMovie } from '../projects/library/reopen-movie.ts';
+import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
+import { getUserId } from '../service/session.ts';
 import { takeResumeMovie } from './resume.ts';
 
 /** The full movie on screen; another key begins its screen anew. */
@@ -39,9 +42,9 @@ export const startNewMovie = (key: string): void => putMovie({ ...NO_MOVIE, key 
 /** For a project that is removed: the next save of what is open would bring it back. */
 export const forgetMovie = (id: string): void => {
   giveUpUploads(id);
-  const { movie, projectId, reopening } = useOpenMovie.getState();
+  giveUpMovie({ storage: tovixProjectStorage, getUserId }, id);
+  const { projectId, reopening } = useOpenMovie.getState();
   if (projectId !== id && reopening !== id) return;
-  movie?.giveUp();
   startNewMovie(`new_${Date.now()}`);
 };
 

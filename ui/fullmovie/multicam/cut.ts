@@ -62,10 +62,10 @@ export const createCut = (host: CutHost): Cut => {
   let starting = new AbortController();
   let running: CloudRun | null = null;
 
-  const end = (changes: Partial<Ceremony>, place = host): void => {
+  const end = (changes: Partial<Ceremony>): void => {
     state.setState({ upload: null });
-    place.change(changes);
-    void place.save({ status: place.cut.getState().phase });
+    change(changes);
+    void host.save({ status: cut.getState().phase });
   };
   const fail = (error: string): void => end({ phase: 'error', stage: 'Failed', error });
   const toSetup = (changes: Partial<Ceremony> = {}): void =>
@@ -229,7 +229,7 @@ export const createCut = (host: CutHost): Cut => {
       const bringBack = () => {
         // What was begun since would go on unseen, and take this cut's place in the end.
         if (cut.getState().phase === 'running') void cancel({ isTrusted: true });
-        end(before, host.asOpen());
+        end(before);
       };
       toSetup({
         cameras: EMPTY_CAMERAS,

@@ -4,7 +4,7 @@ import { memoLast } from '../../shared/memo-last.ts';
 import { cutOfChapter, withCut } from '../model/chapter-cut.ts';
 import { changeChapter } from '../model/chapter-list.ts';
 import type { Ceremony } from '../model/movie-record.ts';
-import { type Movie, movieAsOpen } from '../movie.ts';
+import type { Movie } from '../movie.ts';
 import type { SaveExtra } from '../saving.ts';
 
 /** Where a cut from several cameras is kept, and how it is called: the ceremony's, or a chapter's. */
@@ -20,8 +20,6 @@ export interface CutHost {
   kind: 'ceremony' | 'party';
   /** The movie's own ceremony, which knows more ways to its sound and its film. */
   isCeremony: boolean;
-  /** The same cut where its movie was opened again since: saved from here, that would lose what is new. */
-  asOpen(): CutHost;
 }
 
 export const ceremonyHost = (movie: Movie, chapterId: string): CutHost => {
@@ -39,7 +37,6 @@ export const ceremonyHost = (movie: Movie, chapterId: string): CutHost => {
     },
     kind: 'ceremony',
     isCeremony: true,
-    asOpen: () => ceremonyHost(movieAsOpen(movie), chapterId),
   };
 };
 
@@ -64,6 +61,5 @@ export const chapterHost = (movie: Movie, chapterId: string): CutHost => {
     title,
     kind: last.engine === 'multicam' ? 'ceremony' : 'party',
     isCeremony: false,
-    asOpen: () => chapterHost(movieAsOpen(movie), chapterId),
   };
 };

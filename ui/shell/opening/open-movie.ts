@@ -9,7 +9,8 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { chapterKey, createFilmKeys } from '../../film/keys.ts';
-import { restoreMovie } from '../../fullmovie/model/movie-record.ts';
+import { keptMovie, refreshMovie } from '../../fullmovie/kept-movies.ts';
+import { restoreMovie, storeMovie } from '../../fullmovie/model/movie-record.ts';
 import { createMovie, type Movie } from '../../fullmovie/movie.ts';
 import {
   listProject,
@@ -56,7 +57,7 @@ export const beginMovie = (onOpenProject: (id: string) => void): Movie => {
       const { name = '' } = project;
       listProject({ ...project, id: movie.projectId });
       useOpenMovie.setState(({ movie: open }) =>
-        open === movie ? { projectId: movie.projectId, name } : {},
+        open?.projectId === movie.projectId ? { projectId: movie.projectId, name } : {},
       );
     },
   });
@@ -180,15 +181,19 @@ const fillInRecord = async (project: FullMovieProject & { id: string }, asked?: 
   return { attached: attachChapterJobs(saved, jobs, snapshots), snapshots };
 };
 
-/** Opens a full movie as it was left; false when something newer was opened meanwhile. */
-export const openMovie = async (
-  project: FullMovieProject & { id: string },
+type SavedMovie = FullMovieProject & { id: string };
+
+const restoreAndShow = async (
+  project: SavedMovie,
   { chapterId, job, edit }: MovieOptions,
   still: () => boolean,
 ): Promise<boolean> => {
   const { id, recovery, ...record } = project;
   const bridge = desktopBridge();
-  const saved = record.zaze ?? {};
+  // What was left in this page may still change, and is ahead of the disk.
+  const kept = keptMovie({ storage: tovixProjectStorage, getUserId }, id);
+  const known = kept?.record.getState();
+  const saved = known ? storeMovie(known) : (record.zaze ?? {});
   const localRun = await quietly(async () => bridge?.getZazeState());
   const { attached, snapshots } = isRecordWhole(project, job)
     ? { attached: saved, snapshots: [] }
@@ -219,11 +224,37 @@ export const openMovie = async (
     void refreshProjects();
     if (!still()) return false;
   }
-  putMovie({
-    key: `${id}_${Date.now()}`,
-    projectId: id,
-    name: record.name ?? '',
-    initial: { ...restored, ...(edit && { openInSetup: true }) },
-  });
+  const initial = { ...restored, ...(edit && { openInSetup: true }) };
+  if (kept && known) refreshMovie(kept, known, initial);
+  putMovie({ key: `${id}_${Date.now()}`, projectId: id, name: record.name ?? '', initial });
   return true;
+};
+
+/** Its chapters have told their last changes once it is closed. */
+const closeMovie = (id: string): Promise<void> =>
+  new Promise((done) => {
+    const stop = useOpenMovie.subscribe(({ movie }) => {
+      if (movie?.projectId === id) return;
+      stop();
+      done();
+    });
+    useOpenMovie.setState({ reopening: id });
+  });
+
+/** Opens a full movie as it was left; false when something newer was opened meanwhile. */
+export const openMovie = async (
+  project: SavedMovie,
+  options: MovieOptions,
+  still: () => boolean,
+): Promise<boolean> => {
+  const { id } = project;
+  if (useOpenMovie.getState().movie?.projectId !== id)
+    return restoreAndShow(project, options, still);
+  await closeMovie(id);
+  try {
+    return await restoreAndShow(project, options, still);
+  } finally {
+    // Without the film that was asked for it is shown as it was.
+    useOpenMovie.setState(({ reopening }) => (reopening === id ? { reopening: null } : {}));
+  }
 };
