@@ -11,6 +11,8 @@ export interface Editing {
   begin(): (change: EditChange) => void;
   undo(): void;
   redo(): void;
+  /** For what is no step of its own, and holds in all of them. */
+  amend(change: EditChange): void;
 }
 
 const TOGETHER_MS = 900;
@@ -60,5 +62,10 @@ export const createEditing = (state: StudioStore): Editing => {
     },
     undo: () => travel('undo'),
     redo: () => travel('redo'),
+    amend: (change) => {
+      const { edit } = state.getState();
+      history.amend(change);
+      if (edit) state.setState({ edit: change(edit) });
+    },
   };
 };

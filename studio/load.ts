@@ -74,8 +74,11 @@ export const loadStudioModel = async (payload: StudioPayload): Promise<OpenedFil
   const rows = await readRows(payload);
   if (jobId && rows.length === 0)
     throw new Error('The film could not be loaded. Check your connection and open it again.');
-  const linked = relinkRows(rows, film, (jobId && film?.madeFilms?.[jobId]?.clips) || {});
-  const music = await withLengths(songs ? songs.map(songOfLane) : projectSongs(film));
+  const made = jobId ? film?.madeFilms?.[jobId] : undefined;
+  const linked = relinkRows(rows, film, made?.clips);
+  // The window may be loaded anew after they were found elsewhere.
+  const own = made?.songs.length ? made.songs : songs;
+  const music = await withLengths(own ? own.map(songOfLane) : projectSongs(film));
   return { edit: editFromSelectedClips(linked, music), shots, hasEarlierEdit: hasOther };
 };
 

@@ -6,6 +6,8 @@ import type { StudioStore } from './state.ts';
 export interface Saving {
   /** Saves what is not saved yet; false when that failed. */
   flush(): Promise<boolean>;
+  /** For a change that was made on the disk as well: only what was not saved before is saved then. */
+  follow(change: () => void): void;
 }
 
 const PAUSE_MS = 1200;
@@ -13,6 +15,7 @@ const PAUSE_MS = 1200;
 export const followEdits = (state: StudioStore, projectId: string | null): Saving => {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let running: Promise<boolean> | null = null;
+  let isKnown = false;
 
   const unsaved = () => {
     const { edit, saved } = state.getState();
@@ -49,7 +52,7 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
   };
 
   state.subscribe(({ edit }, before) => {
-    if (edit === before.edit || !before.edit) return;
+    if (edit === before.edit || !before.edit || isKnown) return;
     state.setState({ saved: 'dirty' });
     if (!projectId) return;
     if (timer || running) saveSoon();
@@ -64,6 +67,12 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
   window.addEventListener('pagehide', leave);
 
   return {
+    follow: (change) => {
+      // One that nobody has changed here has no file, and gets none.
+      isKnown = state.getState().saved === 'saved';
+      change();
+      isKnown = false;
+    },
     flush: async () => {
       await running;
       // Also what is changed meanwhile.

@@ -1,4 +1,5 @@
 import type { StudioPayload } from '../common/bridge/studio.ts';
+import { mapTexts } from '../common/map-texts.ts';
 import { desktopBridge } from '../ui/bridge.ts';
 import { addToast, dismissToast } from '../ui/kit/toasts.tsx';
 import { watchOfflineFiles } from '../ui/media/offline-files.ts';
@@ -103,9 +104,23 @@ export const createStudio = (payload: StudioPayload): Studio => {
       },
     );
 
+  /** Also while the film is still read, as it was before. */
+  const moved = new Map<string, string>();
+  const atTheirPlaces = <Part>(part: Part): Part =>
+    mapTexts(part, (text) => moved.get(text) ?? text);
+
+  const followFootage = () =>
+    desktopBridge()?.onStudioFilesMoved(({ projectId, moved: files }) => {
+      if (projectId !== payload.projectId) return;
+      for (const [from, to] of files) moved.set(from, to);
+      state.setState(({ shots }) => ({ shots: atTheirPlaces(shots) }));
+      saving.follow(() => editing.amend(atTheirPlaces));
+    });
+
   const load = async () => {
+    followFootage();
     try {
-      const { edit, shots, hasEarlierEdit } = await loadStudioModel(payload);
+      const { edit, shots, hasEarlierEdit } = atTheirPlaces(await loadStudioModel(payload));
       state.setState({ edit, shots });
       if (hasEarlierEdit) addToast({ message: EARLIER_EDIT, durationMs: EARLIER_EDIT_MS });
       followDrives();

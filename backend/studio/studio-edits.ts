@@ -1,13 +1,16 @@
-import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import type { KeptEdit } from '../../common/bridge/studio.ts';
 import type { Reply, Sent } from '../../common/bridge/table.ts';
+import { errorMessage } from '../../common/coded-error.ts';
+import { mapTexts } from '../../common/map-texts.ts';
 import { isSoundEdit } from '../../common/projects/studio-edit.ts';
-import type { Application } from '../application.ts';
+import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
+import { studioPage } from './studio-window.ts';
 
 /** What the Studio keeps of each film: how it was left there. */
 
@@ -44,6 +47,16 @@ export const removeStudioEdits = (app: Pick<Application, 'folders'>, projectId: 
   for (const { id } of listEdits(app, projectId)) rmSync(join(folderOf(app), id + ENDING));
 };
 
+/** Nobody has worked on it: it stays as old as it is, which tells what film it is of. */
+const moveFiles = (file: string, moved: ReadonlyMap<string, string>): void => {
+  const edit = readJson(file, parseEdit);
+  const next = mapTexts(edit, (text) => moved.get(text) ?? text);
+  if (next === edit) return;
+  const { atime, mtime } = statSync(file);
+  atomicWrite(file, JSON.stringify(next));
+  utimesSync(file, atime, mtime);
+};
+
 export const studioEditChannels: Feature = (app) => {
   const save = (
     _caller: unknown,
@@ -59,6 +72,18 @@ export const studioEditChannels: Feature = (app) => {
   return {
     'studio-save-edit': save,
     'studio-save-edit-sync': save,
+    'studio-move-files': (_caller, files) => {
+      const moved = new Map(files.moved);
+      for (const { id } of listEdits(app, files.projectId))
+        try {
+          moveFiles(studioEditPath(app, id), moved);
+        } catch (error) {
+          // The others follow all the same; this one does when its project is opened again.
+          console.warn('[studio] footage of an edit not moved:', errorMessage(error));
+        }
+      push(studioPage(), 'studio-files-moved', files);
+      return { ok: true };
+    },
     'studio-load-edit': (_caller, { projectId }) => {
       try {
         return relinkProjectMedia(readJson(studioEditPath(app, projectId), parseEdit));

@@ -1,6 +1,6 @@
 import type { StudioPayload } from '../../common/bridge/studio.ts';
 import { takeTurns } from '../../shell/turns.ts';
-import type { ShellWindow } from '../../shell/types.ts';
+import type { Page, ShellWindow } from '../../shell/types.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { DEVELOPMENT_ADDRESS, placeOf, TRUSTED_ADDRESS } from '../main-window.ts';
@@ -10,6 +10,9 @@ import { isStudioExporting } from './studio-export.ts';
 /** The second window, in which a finished film's clips are edited. */
 
 let studioWindow: ShellWindow | null = null;
+
+/** Null while none is open. */
+export const studioPage = (): Page | null => studioWindow?.page ?? null;
 
 const studioAddress = ({ isDev }: Application, payload?: StudioPayload): string => {
   const fragment = encodeURIComponent(JSON.stringify(payload ?? {}));

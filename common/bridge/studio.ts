@@ -1,6 +1,6 @@
 import type { EditorSongLane } from '../films/editor-clips.ts';
 import type { SelectedClipRow } from '../films/selected-clips.ts';
-import { progress, request, sync } from './define.ts';
+import { progress, pushed, request, sync } from './define.ts';
 import type { Failure } from './failure.ts';
 
 /** What the Studio opens with: a local film's folder, a cloud film's clip list, or neither. */
@@ -62,6 +62,12 @@ export interface KeptEdit {
   savedAt: number;
 }
 
+/** Where files of a project lay, and where they lie now. */
+export interface MovedFiles {
+  projectId: string;
+  moved: [from: string, to: string][];
+}
+
 export const studioChannels = {
   'open-studio': request<(payload?: StudioPayload) => { ok: true }>(),
   'close-studio': request<() => { ok: true }>(),
@@ -76,6 +82,8 @@ export const studioChannels = {
   'studio-list-edits': request<(projectId: string) => KeptEdit[]>().packing((projectId) => ({
     projectId,
   })),
+  /** Its edits follow, and the Studio that has one of them open. */
+  'studio-move-files': request<(files: MovedFiles) => { ok: true }>(),
   'studio-export-video': request<
     (film: StudioExportRequest, onProgress?: (pct: number) => void) => StudioExportResult
   >().reporting('studio-export-progress', (_newId, film, onProgress) => ({
@@ -88,5 +96,6 @@ export const studioChannels = {
 };
 
 export const studioEvents = {
+  'studio-files-moved': pushed<MovedFiles>(),
   'studio-export-progress': progress<{ pct: number }>(),
 };

@@ -12,18 +12,3 @@ export interface MadeFilm {
   clips: Record<string, string>;
   songs: MadeSong[];
 }
-
-/** A clip that was found elsewhere is the same one in the films that were made of it. */
-export const withMovedClips = (
-  films: Record<string, MadeFilm>,
-  moved: ReadonlyMap<string, string>,
-): Record<string, MadeFilm> =>
-  Object.fromEntries(
-    Object.entries(films).map(([jobId, film]) => {
-      const clips = Object.entries(film.clips).map(([name, path]) => [
-        name,
-        moved.get(path) ?? path,
-      ]);
-      return [jobId, { ...film, clips: Object.fromEntries(clips) }];
-    }),
-  );

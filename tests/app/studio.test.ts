@@ -1,5 +1,5 @@
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
@@ -146,6 +146,30 @@ test('no clip is lost with a drive that goes away, and no change with the applic
   renameSync(`${upright}.away`, upright);
   await notice.waitFor({ state: 'detached' });
   await until(async () => (await seen(studio)) === 2, 'its picture');
+
+  // Its folder gets another name, and is found again in the other window.
+  const away = join(stage.folder, 'renamed');
+  const moved = clips.map((file): [string, string] => [file, join(away, basename(file))]);
+  await clipsOf(studio).first().click();
+  await studio.keyboard.press('Delete');
+  await until(() => storedClips().length === 2, 'the change on the disk');
+  // Its age tells which film an edit is of.
+  const earlier = join(stage.userData, `saved_projects/${ID}.job_1.studio.json`);
+  writeFileSync(earlier, JSON.stringify({ clips: storedClips() }));
+  utimesSync(earlier, 1000, 1000);
+  mkdirSync(away);
+  for (const [from, to] of moved) renameSync(from, to);
+  await app.page.evaluate((files) => window.desktopBridge?.studioMoveFiles(files), {
+    projectId: ID,
+    moved,
+  });
+  expect(readFileSync(earlier, 'utf8')).toContain(away);
+  expect(statSync(earlier).mtimeMs).toBe(1_000_000);
+  await studio.keyboard.press('Control+z');
+  const places = () => storedClips().map(({ file }) => file);
+  await until(() => places().length === 3, 'the clip that was taken back');
+  expect(places().map(dirname)).toEqual([away, away, away]);
+  await until(async () => (await seen(studio)) === 2, 'its picture at its new place');
 
   // The application ends before the change would have been saved.
   await clipsOf(studio).last().click();

@@ -8,7 +8,7 @@ import { pause } from '../shared/pause.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 import { clearRun, endRun, raiseProgress, useMediaPoolRun } from './run.ts';
 import { HD_PCT, nextProgress, QUEUED_PCT, stageAt } from './run-progress.ts';
-import { keepFilm } from './saving.ts';
+import { keepFilm, poolOf } from './saving.ts';
 
 const POLL_MS = 5000;
 const STEP_MS = 120;
@@ -56,8 +56,10 @@ const renderHd = async (job: CloudJob, made: MadeFilm): Promise<string | null> =
 };
 
 const finish = async (job: CloudJob, made: MadeFilm): Promise<void> => {
-  const film = await renderHd(job, made);
   const { projectId } = useMediaPoolRun.getState();
+  // Its footage may have been found elsewhere since the upload.
+  const now = projectId ? poolOf(projectId).madeFilms?.[job.jobId] : undefined;
+  const film = await renderHd(job, now ?? made);
   if (!isWatched(job.jobId) || !projectId) return;
   const outputPath = film ?? job.resultUrl ?? null;
   const isKept = keepFilm(projectId, { cloudJobId: job.jobId, outputPath, awaitedJobId: null });

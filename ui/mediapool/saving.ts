@@ -1,3 +1,4 @@
+import { mapTexts } from '../../common/map-texts.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { savedAfter } from '../../common/projects/times.ts';
@@ -17,6 +18,12 @@ const apart = (id: string): string => `${id}_${crypto.randomUUID()}`;
 
 const storedProject = (id: string): LegacyProject | undefined =>
   useProjectsAndJobs.getState().projects.find((project) => project.id === id);
+
+/** What a project is made of as it is by now, whichever is open. */
+export const poolOf = (id: string): MediaPoolProject => {
+  const { id: open, film } = useMediaPool.getState();
+  return open === id ? film : ((storedProject(id) ?? {}) as MediaPoolProject);
+};
 
 /** False when it could not be written. */
 const write = async (id: string, record: LegacyProject): Promise<boolean> => {
@@ -131,4 +138,15 @@ export const keepFilm = async (
   if (!stored) return;
   const { id: _, ...record } = stored;
   await write(id, { ...record, ...film, madeFilms, savedAt: savedAfter(record.savedAt) });
+};
+
+/** Files of a project lie elsewhere now: all that it calls by their paths follows. */
+export const moveFiles = async (id: string, moved: ReadonlyMap<string, string>): Promise<void> => {
+  const follow = <Part>(part: Part): Part => mapTexts(part, (text) => moved.get(text) ?? text);
+  const open = useMediaPool.getState();
+  if (open.id === id) return changeFilm(follow(open.film));
+  const stored = storedProject(id);
+  if (!stored) return;
+  const { id: _, ...record } = stored;
+  await write(id, { ...follow(record), savedAt: savedAfter(record.savedAt) });
 };

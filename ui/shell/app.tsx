@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect } from 'react';
 import { addToast } from '../kit/toasts.tsx';
 import { followHdRenders } from '../mediapool/background-hd.ts';
 import { leaveMediaPoolRun } from '../mediapool/generate.ts';
+import { followFoundFolders } from '../mediapool/moved-footage.ts';
 import { NewProjectDialog } from '../mediapool/new-project-dialog.tsx';
 import { followMediaPool } from '../mediapool/saving.ts';
 import { followProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
@@ -63,7 +64,7 @@ const Palette = () => (
 
 /** The media pool's work, which goes on behind the other products. */
 const followMediaPoolWork = (): (() => void) => {
-  const stops = [followMediaPool(), followHdRenders(), leaveMediaPoolRun];
+  const stops = [followMediaPool(), followFoundFolders(), followHdRenders(), leaveMediaPoolRun];
   return () => {
     for (const stop of stops) stop();
   };

@@ -1,5 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import type { MediaPoolProject } from '../../../common/projects/media-pool-project.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
+import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
+import { followFoundFolders } from '../moved-footage.ts';
 import { closeMediaPool, openMediaPool, useMediaPool } from '../project.ts';
 import { projectIdFromPath, projectOfFolder } from '../project-names.ts';
 import { keyFolderOf } from './imports.ts';
@@ -47,22 +51,36 @@ test('footage does not end up in a project that was opened while it was read', a
   expect(clips()).toEqual([]);
 });
 
-test('a film that was changed in the Studio follows its footage to another folder', async () => {
-  const saved = vi.fn(async () => ({ ok: true }) as const);
-  openMediaPoolPage({
+test('all that was made of a folder is found with it: songs, clips taken out since, other films', async () => {
+  const files = ['1.mp4', '2.mp4', 'song.mp3'].map((name) => `/new/${name}`);
+  const moved = vi.fn(async () => ({ ok: true }) as const);
+  const { disk } = openMediaPoolPage({
     selectFolder: async () => '/new',
     resolveMediaPaths: async (paths) => paths.map((path) => ({ path, exists: false })),
-    checkFilesExist: async (paths) => paths.map((path) => '/new/a.mp4'.startsWith(path)),
-    probeDurations: async () => ({ ok: true, durationsByPath: { '/new/a.mp4': 5 } }),
+    checkFilesExist: async (paths) => paths.map((path) => path === '/new' || files.includes(path)),
+    probeDurations: async () => ({ ok: true, durationsByPath: { '/new/1.mp4': 5 } }),
     studioListEdits: async (id) => [{ id: `${id}.job_1`, savedAt: 1 }],
-    studioLoadEdit: async () => ({ clips: [{ file: '/old/a.mp4', in: 2 }] }),
-    studioSaveEdit: saved,
+    studioLoadEdit: async () => ({ clips: [{ file: '/old/2.mp4' }] }),
+    studioMoveFiles: moved,
   });
-  openMediaPool('proj_a', { mpClips: [{ name: 'a.mp4', path: '/old/a.mp4', duration: 5 }] });
+  const filmOf = (folder: string, duration = 5): LegacyProject => ({
+    mpClips: [{ name: '1.mp4', path: `${folder}/1.mp4`, duration }],
+    songPath: `${folder}/song.mp3`,
+    madeFilms: { job_1: { clips: { b: `${folder}/2.mp4` }, songs: [] } },
+  });
+  // The third is of another card, which lay there before.
+  for (const [id, duration] of [['a'], ['b'], ['c', 6]] as const)
+    disk.set(id, filmOf('/old', duration));
+  await refreshProjects();
+  const stop = followFoundFolders();
+  openMediaPool('a', filmOf('/old') as MediaPoolProject);
   await createPool().relinkOfflineClips();
-  expect(clips()[0]?.path).toBe('/new/a.mp4');
-  const edit = { clips: [{ file: '/new/a.mp4', in: 2 }] };
-  await vi.waitFor(() => expect(saved).toHaveBeenCalledWith('proj_a.job_1', edit));
+  await vi.waitFor(() => expect(disk.get('b')).toMatchObject(filmOf('/new')));
+  expect(useMediaPool.getState().film).toMatchObject(filmOf('/new'));
+  expect(disk.get('c')).toEqual(filmOf('/old', 6));
+  const all = expect.arrayContaining([['/old/2.mp4', '/new/2.mp4']]);
+  expect(moved).toHaveBeenCalledWith({ projectId: 'a', moved: all });
+  stop();
   closeMediaPool();
 });
 

@@ -1,5 +1,4 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { withMovedClips } from '../../../common/films/made-film.ts';
 import type { MediaPoolClip, PoolSection } from '../../../common/projects/media-pool-project.ts';
 import { SECTION_PRESETS, type SectionPresetId } from '../../film/model/sections.ts';
 import { createAppearing } from '../../media/tiles/appearing.ts';
@@ -11,7 +10,6 @@ import { withMoment } from '../model/moments.ts';
 import { addSection, editSection, moveSection, removeSection } from '../model/sections.ts';
 import { pressClip, type Tagging, withoutTag } from '../model/tagging.ts';
 import { changeFilm, noteOpenProject, useMediaPool } from '../project.ts';
-import { moveStudioEdits } from '../studio-edits.ts';
 import { createImports, type ImportProgress, type Imports } from './imports.ts';
 
 export interface CardDrag {
@@ -58,22 +56,9 @@ const NONE: ReadonlySet<number> = new Set();
 const film = () => useMediaPool.getState().film;
 
 const setClips = (change: (latest: MediaPoolClip[]) => MediaPoolClip[]): void => {
-  const { mpClips, madeFilms } = film();
+  const { mpClips } = film();
   const next = change(mpClips);
-  if (next === mpClips) return;
-  const paths = new Map(mpClips.map(({ id, path }) => [id, path]));
-  const moved = new Map(
-    next.flatMap(({ id, path }): [string, string][] => {
-      const before = paths.get(id) ?? path;
-      return before === path ? [] : [[before, path]];
-    }),
-  );
-  changeFilm({
-    mpClips: next,
-    ...(moved.size > 0 && { madeFilms: withMovedClips(madeFilms, moved) }),
-  });
-  const { id } = useMediaPool.getState();
-  if (id && moved.size > 0) void moveStudioEdits(id, moved).catch(() => {});
+  if (next !== mpClips) changeFilm({ mpClips: next });
 };
 
 const setSections = (change: (latest: PoolSection[]) => PoolSection[]): void => {

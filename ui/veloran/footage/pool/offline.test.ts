@@ -1,8 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
+import { foundFolders } from './found-folders.ts';
 import { createPool } from './pool.ts';
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  foundFolders.setState({ moves: [] });
+});
 
 /** Lengths of the files that are on the drives now, by their paths. */
 type Drives = Record<string, number>;

@@ -5,6 +5,7 @@ import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
 import { type Claim, findClaims, grantClaims, type OfflineClip } from './claims.ts';
+import { findInFoundFolders, noteFound } from './found-folders.ts';
 
 /** Footage whose drive went away, and how it is found again. */
 export interface Offline {
@@ -54,6 +55,7 @@ export const createOffline = <Clip extends OfflineClip>(
         }),
       options,
     );
+    noteFound(new Map([...granted].map(([id, path]) => [asked.get(id) ?? path, path])));
     return granted;
   };
 
@@ -66,11 +68,13 @@ export const createOffline = <Clip extends OfflineClip>(
     try {
       // What was away may have come back as another card with the same names.
       const { offline } = state.getState();
-      const claims = asked.flatMap((clip, index) => {
+      const there = asked.flatMap((clip, index) => {
         const { path, exists } = found[index] ?? { path: '', exists: false };
         const isKnown = areCompared && path === clip.path && !offline.has(clip.id);
         return exists && !isKnown ? { clip, path } : [];
       });
+      const away = asked.filter((_clip, index) => !found[index]?.exists);
+      const claims = [...there, ...(await findInFoundFolders(away))];
       const moved = await move(claims, { recordHistory: false });
       areCompared = true;
       const claimed = new Set(claims.map(({ clip }) => clip.id));

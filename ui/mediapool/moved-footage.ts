@@ -1,0 +1,75 @@
+import { mapTexts } from '../../common/map-texts.ts';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+import { desktopBridge } from '../bridge.ts';
+import { findFilesBeside } from '../film/files-beside.ts';
+import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { findInFoundFolders, foundFolders } from '../veloran/footage/pool/found-folders.ts';
+import { readPool } from './model/stored-pool.ts';
+import { useMediaPool } from './project.ts';
+import { moveFiles, poolOf } from './saving.ts';
+
+/**
+ * Media-pool films whose footage was found elsewhere, by whichever film of the wedding: their clips
+ * follow, and with them all that lay beside: songs, clips that were taken out since, and films as they
+ * were left in the Studio.
+ */
+
+const textsOf = (value: unknown): Set<string> => {
+  const texts = new Set<string>();
+  mapTexts(value, (text) => {
+    texts.add(text);
+    return text;
+  });
+  return texts;
+};
+
+const readEdits = async (id: string): Promise<unknown[]> => {
+  const bridge = desktopBridge();
+  const kept = (await bridge?.studioListEdits(id)) ?? [];
+  return Promise.all(kept.map((edit) => bridge?.studioLoadEdit(edit.id)));
+};
+
+const findFiles = async (id: string): Promise<Map<string, string>> => {
+  const { moves } = foundFolders.getState();
+  const { mpClips } = readPool(poolOf(id));
+  const paths = mpClips.map(({ path }) => path);
+  const isOfFilm = (folders: string[]) =>
+    paths.some((path) => folders.some((folder) => path.startsWith(folder)));
+  if (!moves.some(isOfFilm)) return new Map();
+  const away = await desktopBridge()?.checkFilesExist(paths);
+  const claims = await findInFoundFolders(mpClips.filter((_clip, index) => !away?.[index]));
+  const moved = new Map(claims.map(({ clip, path }) => [clip.path, path]));
+  const now = paths.map((path) => moved.get(path) ?? path);
+  const folders = moves.filter(([, to]) => now.some((path) => path.startsWith(to)));
+  const others = textsOf([poolOf(id), await readEdits(id)]);
+  // Another card has a clip of that name where one of the film's own was not found.
+  for (const path of paths) others.delete(path);
+  const beside = await findFilesBeside([...others], new Map(folders.reverse()));
+  return new Map([...beside, ...moved]);
+};
+
+export const takeFoundFiles = async (id: string): Promise<void> => {
+  const moved = await findFiles(id);
+  if (moved.size === 0) return;
+  await moveFiles(id, moved);
+  await desktopBridge()?.studioMoveFiles({ projectId: id, moved: [...moved] });
+};
+
+const isMediaPool = ({ type }: LegacyProject): boolean => type === undefined;
+
+/** For the films of the account that is signed in, until the returned function is called. */
+export const followFoundFolders = (): (() => void) => {
+  const take = (id: string | null | undefined): void => {
+    if (id) void takeFoundFiles(id).catch(() => {});
+  };
+  const stops = [
+    foundFolders.subscribe(() => {
+      for (const { id } of useProjectsAndJobs.getState().projects.filter(isMediaPool)) take(id);
+    }),
+    // Tovix may have been closed before it followed, or another drive is there now.
+    useMediaPool.subscribe(({ id, opening }, before) => opening !== before.opening && take(id)),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+};
