@@ -4,6 +4,7 @@ import { type Footage, refuseSection } from '../../footage/job-footage.ts';
 import type { Source } from '../../footage/moments.ts';
 import type { Fields } from '../../requests/fields.ts';
 import { buildContract, type Slot } from '../../songs/cut-map.ts';
+import { holdShots, isScarce, stumbles, withinFootage } from './scarce-footage.ts';
 import type { SectionClips } from './section-clips.ts';
 import type { Soundtrack } from './soundtrack.ts';
 import { centreMarks, placeWanted } from './wanted-moments.ts';
@@ -17,11 +18,12 @@ export type FilmMaterial = {
   sources: Source[];
 };
 
-const cutMusic = ({ music, sections }: FilmMaterial): Slot[] => {
+const cutMusic = ({ music, sections, sources }: FilmMaterial): Slot[] => {
   const { duration, rhythm, turns, joins } = music;
   const contract = buildContract({
     ...{ song: '', duration, ...rhythm, turns, joins },
-    ...{ sections, kinds: {}, trailingSilence: 0, silences: [] },
+    ...{ sections: withinFootage(sections, sources), kinds: {} },
+    ...{ trailingSilence: 0, silences: [] },
   });
   return contract.slots as Slot[];
 };
@@ -37,11 +39,20 @@ export const castFilm = async (material: FilmMaterial): Promise<Shot[]> => {
     const inSection = slots.filter(({ section }) => section === id);
     const wanted = placeWanted(inSection, own, settings);
     const open = inSection.filter((slot) => wanted.every((shot) => shot.slot !== slot));
-    const seen = [...film, ...wanted].map(({ moment }) => moment);
+    const seen = [...film, ...wanted];
+    const { beats } = music.rhythm;
     const cast =
-      (await castSlots(open, own, music.rhythm.beats, seen)) ??
-      refuseSection(label, footage.filter(isOwn), own);
-    film.push(...centreMarks(await arrange([...wanted, ...cast], own, music.strength)));
+      (await castSlots(
+        open,
+        own,
+        beats,
+        seen.map(({ moment }) => moment),
+      )) ?? refuseSection(label, footage.filter(isOwn), own);
+    const arranged = await arrange([...wanted, ...cast], own, music.strength);
+    // What the editor asked for may lie close together.
+    const isHeld = isScarce(cast, open, seen) || (wanted.length === 0 && stumbles(arranged));
+    const shots = isHeld ? [...wanted, ...holdShots(open, own, { beats, seen })] : arranged;
+    film.push(...centreMarks(shots));
   }
   return film.sort((a, b) => a.slot.start - b.slot.start);
 };

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import type { Source } from '../../footage/moments.ts';
+import { castFilm } from './cast-film.ts';
+
+const sourceOf = (file: string, section: string, duration: number): Source => {
+  const measured = (value: number) => Array.from({ length: duration * 6 }, () => value);
+  const watched = {
+    ...{ duration, sharpness: measured(1), shake: measured(0), light: measured(0.5) },
+    ...{ movement: measured(1), fineness: measured(1), sketches: [], faces: [] },
+  };
+  return { file, section, watched, slows: false, alike: '' };
+};
+
+/** Seconds of music, and those of each section's clips. */
+test.each<[number, number[][]]>([
+  [30, [[40], [12, 12, 12]]],
+  [24, [[12], [12], [12]]],
+  [48, [[9], [20, 15], [10, 10, 10]]],
+  [60, [[7], Array(12).fill(6)]],
+  [20, [[21], [3]]],
+])('of few clips a film holds its shots longer: %d seconds of %j', async (seconds, lengths) => {
+  const bpm = 184;
+  const beats = Array.from({ length: (seconds * bpm) / 60 }, (_, beat) => (beat * 60) / bpm);
+  const sources = lengths.flatMap((own, place) =>
+    own.map((length, at) => sourceOf(`${place}.${at}`, `${place}`, length)),
+  );
+  const sections = lengths.map((_own, place) => {
+    const files = sources.filter(({ section }) => section === `${place}`).map(({ file }) => file);
+    const part = seconds / lengths.length;
+    const times = { start: place * part, end: (place + 1) * part };
+    return { id: `${place}`, label: `${place}`, place, files, share: 1, ...times };
+  });
+  const downbeats = beats.filter((_beat, at) => at % 4 === 0);
+  const music = {
+    ...{ songs: [], duration: seconds, rhythm: { bpm, beats, downbeats } },
+    ...{ turns: [], joins: [], strength: () => 0.5 },
+  };
+  const shots = await castFilm({ settings: {}, music, sections, footage: [], sources });
+  const shown = shots.map(({ slot, moment }) => {
+    const length = slot.end - slot.start;
+    return { file: moment.source.file, length, from: moment.start, to: moment.start + length };
+  });
+  let end = 0;
+  for (const { slot } of shots) {
+    expect(slot.start).toBeCloseTo(end);
+    end = slot.end;
+  }
+  for (const [at, { file, from }] of shown.entries()) {
+    const before = shown[at - 1];
+    if (before?.file === file) expect(Math.abs(from - before.to)).toBeGreaterThan(1);
+  }
+  expect(Math.min(...shown.map(({ length }) => length))).toBeGreaterThan(0.6);
+  for (const [at, one] of shown.entries())
+    for (const other of shown.slice(at + 1))
+      if (one.file === other.file)
+        expect(Math.min(one.to, other.to) - Math.max(one.from, other.from)).toBeLessThan(0.04);
+});
