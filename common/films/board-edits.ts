@@ -82,6 +82,11 @@ export interface BoardEdits {
   resizeRestored?: Record<string, string>;
   resizeReturns?: Record<string, { head: ResizeReturn[]; tail: ResizeReturn[] }>;
   fixedSectionMap?: FixedSectionMap;
+  /**
+   * The edits from the time of other music, before they got the cuts of today's. They are put back
+   * when the round is left: until something is changed by hand, it was only looked at.
+   */
+  beforeFitting?: BoardEdits;
   /** Songs or sections were changed: cuts that have no shot now get one by themselves. */
   hasNewCuts?: boolean;
 }

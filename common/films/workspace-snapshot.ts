@@ -4,5 +4,6 @@ import type { BoardEdits } from './board-edits.ts';
 export const workspaceSnapshot = ({
   roundWorkspaces: _others,
   activeRoundPath: _active,
+  beforeFitting: _before,
   ...workspace
 }: BoardEdits): BoardEdits => workspace;

@@ -104,13 +104,23 @@ export const createBoardChanges = (film: FilmStore): BoardChanges => {
     film.setState({ boardEdits: step.boardEdits, drafts: step.drafts });
   };
 
+  const changeEdits = changing(
+    () => film.getState().boardEdits,
+    (boardEdits) => film.setState({ boardEdits }),
+  );
+  /** By hand an old round becomes one of today's music. */
+  const byHand =
+    (change: (edits: BoardEdits) => BoardEdits) =>
+    (edits: BoardEdits): BoardEdits => {
+      const next = change(edits);
+      return next !== edits && next.beforeFitting ? { ...next, beforeFitting: undefined } : next;
+    };
+
   return {
     film,
     view: arrangement,
-    edit: changing(
-      () => film.getState().boardEdits,
-      (boardEdits) => film.setState({ boardEdits }),
-    ),
+    edit: (change, options) =>
+      changeEdits(options?.undoable === false ? change : byHand(change), options),
     changeRounds: changing(
       () => film.getState().drafts,
       (drafts) => film.setState({ drafts }),

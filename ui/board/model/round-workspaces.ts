@@ -124,7 +124,8 @@ export const switchRoundWorkspace = (
   if (round.mediaOnly) return edits;
   const active = activePath(edits, rounds);
   const roundWorkspaces = { ...edits.roundWorkspaces };
-  if (active && hasCuts(edits)) roundWorkspaces[active] = workspaceSnapshot(edits);
+  if (active && hasCuts(edits))
+    roundWorkspaces[active] = edits.beforeFitting ?? workspaceSnapshot(edits);
   const saved = roundWorkspaces[round.moviePath];
   const workspace =
     [saved, round.boardWorkspace].find(hasCuts) ??
@@ -175,6 +176,7 @@ export const mergeRoundWorkspaces = (
   return {
     ...{ roundSlots, roundSections, roundContract, roundSongs },
     ...latest,
+    beforeFitting: undefined,
     ...(isOfNewRound && { activeRoundPath }),
     roundWorkspaces: { ...latest.roundWorkspaces, ...activated.roundWorkspaces },
   };

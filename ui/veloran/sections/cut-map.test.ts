@@ -410,6 +410,34 @@ test('edits from the time of another song get the cuts of the one that plays now
   stop();
 });
 
+test('to look at a round of an earlier version does not tie it to the songs of today', () => {
+  const heardAt = (bpm: number) => ({ ...cutTo(usual), music_analysis: { beats: [0, 60 / bpm] } });
+  const [before, now] = [heardAt(100), heardAt(120)];
+  const [old, last] = [before, now].map(
+    (contract, index): DraftRound => ({
+      ...{ round: index, moviePath: `/${index}.mp4`, picks: [], total: SECONDS, createdAt: '' },
+      boardWorkspace: { roundSlots: contract.slots.slice(0, 5), roundContract: contract },
+    }),
+  ) as [DraftRound, DraftRound];
+  const { film, changes, cutMap } = open({
+    ...{ review: { tovix_edit: {}, song_contract: now }, drafts: [old, last] },
+    boardEdits: { ...last.boardWorkspace, activeRoundPath: last.moviePath },
+  });
+  const stop = cutMap.follow();
+  const show = (round: DraftRound) => {
+    const { drafts, review } = film.getState();
+    changes.edit((edits) => switchRoundWorkspace(edits, round, drafts, review));
+    return film.getState().boardEdits;
+  };
+  expect(show(old).roundSlots).toEqual(now.slots);
+  expect(show(last).roundWorkspaces?.[old.moviePath]).toEqual(old.boardWorkspace);
+  show(old);
+  changes.edit((edits) => ({ ...edits, order: ['a'] }));
+  const changed = show(last).roundWorkspaces?.[old.moviePath];
+  expect(changed).toMatchObject({ order: ['a'], roundSongs: film.getState().songs });
+  stop();
+});
+
 test('a song keeps its volume and fades while rounds with other songs are looked at', async () => {
   const roundOf = (number: number, song: string, order: string[]) => ({
     ...{ round: number, moviePath: `/${number}.mp4`, picks: [], total: SECONDS, createdAt: '' },

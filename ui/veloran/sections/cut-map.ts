@@ -3,6 +3,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import type { Song } from '../../../common/films/songs.ts';
+import { workspaceSnapshot } from '../../../common/films/workspace-snapshot.ts';
 import type { BoardChanges } from '../../board/changes.ts';
 import { sectionsForRound } from '../../board/model/round-sections.ts';
 import { buildBeatMap } from '../../film/model/beat-map.ts';
@@ -257,7 +258,10 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
         // Earlier versions did not keep the songs of a round: its shots get the cuts of those of today.
         if (current && isOfOtherMusic(boardEdits, current)) {
           const ofMusic = isChanged ? contractSections(current) : sections;
-          return film.setState((state) => ({ boardEdits: fitBoard(state, current, ofMusic) }));
+          const beforeFitting = boardEdits.beforeFitting ?? workspaceSnapshot(boardEdits);
+          return film.setState((state) => ({
+            boardEdits: { ...fitBoard(state, current, ofMusic), beforeFitting },
+          }));
         }
         const ofRound = normalizeSections(sectionsForRound(boardEdits, sections));
         const shown = isChanged || deepEqual(ofRound, sections) ? sections : ofRound;
