@@ -6,6 +6,7 @@ import type {
 import { isChanged } from '../../board/edits/reset-board.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { storedFilm } from '../../film/saved-film.ts';
+import { stepIndexOf } from '../../film/steps.ts';
 import { projectIdForJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 
@@ -61,7 +62,8 @@ const replacedProject = (
     ...project,
     id,
     weddingId: weddingOf(project),
-    flow: { ...project.flow, projectId: id },
+    // It was left on the step where the new film was asked for.
+    flow: { ...project.flow, projectId: id, stepIndex: stepIndexOf('grid') },
   };
 };
 
