@@ -62,6 +62,15 @@ test('an outro is made on its page, plays in the monitor, and is there when its 
     .toBeGreaterThan(0.5);
 
   await page.getByRole('button', { name: 'Back to files and song' }).click();
+  // The chapter's head stays at the top, above what comes into sight there.
+  const isSeen = await page.getByRole('button', { name: 'Change song' }).evaluate((button) => {
+    const shown = button.closest('.hm-page') as Element;
+    shown.scrollTop += button.getBoundingClientRect().top - shown.getBoundingClientRect().top;
+    button.focus();
+    const { x, y } = button.getBoundingClientRect();
+    return button.contains(document.elementFromPoint(x + 5, y + 5));
+  });
+  expect(isSeen).toBe(true);
   await page.locator('.mp-card').first().click();
   await page.getByRole('button', { name: 'Generate full movie' }).waitFor();
   await page.getByTitle('Back to the finished film').click();

@@ -37,6 +37,14 @@ const ChapterProgress = ({ chapter }: { chapter: FullMovieChapter }) => {
   return <Progress label={label} value={pct ? pct / 100 : null} />;
 };
 
+/** Of a card that is longer than the page only some part may be in sight. */
+const showBeginning = (card: HTMLElement | null): void => {
+  const [head] = card?.children ?? [];
+  const isStuck =
+    head && card && head.getBoundingClientRect().top > card.getBoundingClientRect().top + 1;
+  card?.scrollIntoView({ block: isStuck ? 'start' : 'nearest' });
+};
+
 interface Props {
   chapter: FullMovieChapter;
   place: number;
@@ -62,10 +70,13 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
   const scrollAfterMs = useRef(0);
   useEffect(() => {
     if (!isOpen) return;
-    const show = () => card.current?.scrollIntoView({ block: 'nearest' });
-    const timer = setTimeout(show, scrollAfterMs.current);
+    const timer = setTimeout(() => showBeginning(card.current), scrollAfterMs.current);
     return () => clearTimeout(timer);
   }, [isOpen]);
+  const showsFiles = Boolean(report.backToFilm);
+  useEffect(() => {
+    if (isOpen && showsFiles) showBeginning(card.current);
+  }, [isOpen, showsFiles]);
 
   const toggle = ({ target }: MouseEvent): void => {
     const pressed = target as Element;
