@@ -68,7 +68,7 @@ export const AllProjects = ({ jobs, projects, saved, book }: Props) => {
                 <JobRow
                   key={job.jobId}
                   job={job}
-                  projectId={savedProjectForJob(saved, job)?.id}
+                  project={savedProjectForJob(saved, job)}
                   book={book}
                   download={cloudFilms.downloadOf(job)}
                   {...cloudFilms.actions}

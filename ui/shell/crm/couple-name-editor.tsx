@@ -7,10 +7,12 @@ interface Props {
   name: string;
   /** Tells couples without a name apart. */
   projectName?: string;
+  /** Tells films of one name apart. */
+  film?: string;
   onChange: (name: string) => void;
 }
 
-export const CoupleNameEditor = ({ name, projectName, onChange }: Props) => {
+export const CoupleNameEditor = ({ name, projectName, film, onChange }: Props) => {
   const { isOpen, open, close, triggerRef } = useCellEditing();
   if (isOpen)
     return (
@@ -37,7 +39,7 @@ export const CoupleNameEditor = ({ name, projectName, onChange }: Props) => {
           Add couple name
           <Pencil aria-hidden="true" />
         </button>
-        <small>{projectName}</small>
+        <small>{[projectName, film].filter(Boolean).join(' · ')}</small>
       </span>
     );
   return (
@@ -54,6 +56,7 @@ export const CoupleNameEditor = ({ name, projectName, onChange }: Props) => {
       >
         <Pencil aria-hidden="true" />
       </button>
+      {film && <small>{[film, projectName].filter(Boolean).join(' · ')}</small>}
     </span>
   );
 };

@@ -4,7 +4,9 @@ import { localFilmOf } from '../../shared/local-film.ts';
 import type { CrmBook } from './crm-records.ts';
 import {
   type CrmRecord,
+  coupleKeyOf,
   coupleNameOf,
+  coupleOf,
   crmStatusOf,
   deliveredDayOf,
   filmLengthOf,
@@ -13,13 +15,14 @@ import {
   revisionsOf,
 } from './model/records.ts';
 
-export type SavedProject = LegacyProject & { id: string };
+export type SavedProject = LegacyProject & { id: string; weddingId?: string; isFilm?: true };
 
 /** What the rows of a couple show, and how they change it. */
 export const useCouple = (project: SavedProject, { records, patch }: CrmBook) => {
-  const record = useStore(records, (all) => all[project.id]);
+  const record = useStore(records, (all) => coupleOf(all, project));
+  const measured = useStore(records, (all) => all[project.id]);
   const film = localFilmOf(project);
-  const change = (changes: CrmRecord) => patch(project.id, changes);
+  const change = (changes: CrmRecord) => patch(coupleKeyOf(records.getState(), project), changes);
   return {
     name: coupleNameOf(record),
     weddingDate: record?.weddingDate ?? null,
@@ -28,7 +31,7 @@ export const useCouple = (project: SavedProject, { records, patch }: CrmBook) =>
     revisions: revisionsOf(record),
     film,
     filmTitle: film?.path ?? 'No rendered film yet',
-    filmLength: formatFilmLength(filmLengthOf(project, record)) || '—',
+    filmLength: formatFilmLength(filmLengthOf(project, measured)) || '—',
     change,
     changeStatus: () => change(nextCrmStatus(record)),
   };

@@ -50,10 +50,12 @@ const menuOf = ({ id, name = '' }: SavedProject, film: WrittenFilm | null): Menu
 
 interface RowProps {
   project: SavedProject;
+  /** Which one it is, where others are called the same. */
+  version?: string;
   book: CrmBook;
 }
 
-const CoupleRow = memo(({ project, book }: RowProps) => {
+const CoupleRow = memo(({ project, version, book }: RowProps) => {
   const couple = useCouple(project, book);
   const { name, weddingDate, film, filmTitle, change } = couple;
   const isAtService = useProjectsAndJobs(({ jobs }) =>
@@ -67,6 +69,7 @@ const CoupleRow = memo(({ project, book }: RowProps) => {
         <CoupleNameEditor
           name={name}
           projectName={project.name}
+          film={version}
           onChange={(coupleName) => change({ coupleName })}
         />
         <DateEditor date={weddingDate} onChange={(date) => change({ weddingDate: date })}>
@@ -104,7 +107,7 @@ interface Props {
 
 /** Who has a film, who waits for one, and who is still to be sent theirs. */
 export const Couples = ({ projects, book }: Props) => {
-  const { couples, totals, shown, search, setSearch } = useCouples(projects, book);
+  const { couples, films, totals, shown, search, setSearch } = useCouples(projects, book);
   return (
     <>
       <header>
@@ -122,7 +125,12 @@ export const Couples = ({ projects, book }: Props) => {
       ) : (
         <ul>
           {shown.map((project) => (
-            <CoupleRow key={project.id} project={project} book={book} />
+            <CoupleRow
+              key={project.id}
+              project={project}
+              version={films.get(project.id)}
+              book={book}
+            />
           ))}
           {shown.length === 0 && <li className="crm-nobody">{nobodyFound(search)}</li>}
         </ul>

@@ -8,7 +8,7 @@ import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { refreshFilms, useSavedFilms } from '../projects/saved-films.ts';
-import { filmsWithoutJob, jobsToShow, replacedFilms } from '../projects-list/films-without-job.ts';
+import { filmsWithoutJob, formerProjects, jobsToShow } from '../projects-list/films-without-job.ts';
 import { AllProjects } from './all-projects.tsx';
 import type { SavedProject } from './couple.ts';
 import { Couples } from './couples.tsx';
@@ -34,9 +34,12 @@ const writeTab = (tab: CrmTab): void => {
 const hasId = (project: LegacyProject): project is SavedProject => Boolean(project.id);
 
 /** A highlights film has a store of its own; its wedding is delivered like any other. */
-const asSavedProject = (film: ProjectIndexEntry): SavedProject => {
-  const { id, isDamaged, name, savedAt, cloudJobId, lastMovie: outputPath } = film;
-  return { id, isDamaged, name, savedAt, cloudJobId, outputPath };
+const asSavedProject = (film: ProjectIndexEntry, former?: string): SavedProject => {
+  const { id, isDamaged, name, savedAt, createdAt, cloudJobId, lastMovie: outputPath } = film;
+  // Films of earlier versions don't tell their wedding.
+  const { weddingId = former } = film;
+  const facts = { id, isDamaged, name, savedAt, createdAt, cloudJobId, weddingId };
+  return { ...facts, outputPath, isFilm: true };
 };
 
 const useProjects = () => {
@@ -45,21 +48,22 @@ const useProjects = () => {
   const shownJobs = useMemo(() => jobsToShow(films, jobs), [films, jobs]);
   useEffect(() => void refreshFilms(), []);
   // Jobs are told anew every few seconds, which changes no couple.
-  const replaced = replacedFilms(films, jobs).join(' ');
-  const couples = useMemo(
-    () => [
-      ...saved.filter(hasId),
-      ...films.filter(({ id }) => !replaced.split(' ').includes(id)).map(asSavedProject),
-    ],
-    [saved, films, replaced],
-  );
-  const withoutJob = useMemo(
-    () =>
-      [...saved, ...filmsWithoutJob(films, saved, jobs)]
-        .filter(hasId)
-        .sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt)),
-    [saved, jobs, films],
-  );
+  const formerText = JSON.stringify(formerProjects(films, jobs));
+  const couples = useMemo(() => {
+    const former: Record<string, string> = JSON.parse(formerText);
+    const here = new Set(films.map(({ id }) => id));
+    // The film that was made anew stands for its wedding.
+    const isReplaced = ({ id }: ProjectIndexEntry) => here.has(former[id] ?? '');
+    const own = films.filter((film) => !isReplaced(film));
+    return [...saved.filter(hasId), ...own.map((film) => asSavedProject(film, former[film.id]))];
+  }, [saved, films, formerText]);
+  const withoutJob = useMemo(() => {
+    const weddings = new Map(films.map(({ id, weddingId }) => [id, weddingId]));
+    return [...saved, ...filmsWithoutJob(films, saved, jobs)]
+      .filter(hasId)
+      .map((project) => ({ ...project, weddingId: weddings.get(project.id) }))
+      .sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
+  }, [saved, jobs, films]);
   return { jobs: shownJobs, couples, withoutJob };
 };
 

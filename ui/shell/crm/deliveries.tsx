@@ -17,10 +17,12 @@ const COLUMNS = ['Couple', 'Wedding', 'Film', 'Status', 'Revisions', 'Delivered'
 
 interface RowProps {
   project: SavedProject;
+  /** Which one it is, where others are called the same. */
+  film?: string;
   book: CrmBook;
 }
 
-const DeliveryRow = memo(({ project, book }: RowProps) => {
+const DeliveryRow = memo(({ project, film, book }: RowProps) => {
   const couple = useCouple(project, book);
   const { name, weddingDate, status, revisions, change } = couple;
   return (
@@ -29,6 +31,7 @@ const DeliveryRow = memo(({ project, book }: RowProps) => {
         <CoupleNameEditor
           name={name}
           projectName={project.name}
+          film={film}
           onChange={(coupleName) => change({ coupleName })}
         />
       </td>
@@ -56,7 +59,7 @@ interface Props {
 
 /** The table that every filmmaker keeps beside the films. */
 export const Deliveries = ({ projects, book }: Props) => {
-  const { couples, records, totals, shown, search, setSearch } = useCouples(projects, book);
+  const { couples, films, records, totals, shown, search, setSearch } = useCouples(projects, book);
   const year = new Date().getFullYear();
   return (
     <>
@@ -84,7 +87,12 @@ export const Deliveries = ({ projects, book }: Props) => {
             </thead>
             <tbody>
               {shown.map((project) => (
-                <DeliveryRow key={project.id} project={project} book={book} />
+                <DeliveryRow
+                  key={project.id}
+                  project={project}
+                  film={films.get(project.id)}
+                  book={book}
+                />
               ))}
               {shown.length === 0 && (
                 <tr className="crm-nobody">

@@ -27,7 +27,7 @@ import { type FullMovieStatus, fullMovieStatusSummary } from '../projects-list/m
 import type { SavedProject } from './couple.ts';
 import type { CrmBook } from './crm-records.ts';
 import { KebabMenu } from './kebab-menu.tsx';
-import { noteIn } from './model/records.ts';
+import { type CrmRecords, coupleKeyOf, noteIn } from './model/records.ts';
 import { NoteEditor } from './note-editor.tsx';
 
 const dayFormat = new Intl.DateTimeFormat('en-US', {
@@ -51,8 +51,10 @@ interface RowProps {
   name: string;
   title?: string;
   time: number | string | undefined;
-  /** The records that may hold its note: it is read from the first that has one, and kept in the first. */
-  noteKeys: [string, ...string[]];
+  /** Whose wedding the note is of, where that is known. */
+  project?: SavedProject | null;
+  /** The record that held the note before it was. */
+  noteKey?: string;
   details: string;
   status: ReactNode;
   book: CrmBook;
@@ -65,8 +67,10 @@ interface RowProps {
 
 /** A click opens it; the name, the note and the actions lie above what is clicked for that. */
 const Row = (props: RowProps) => {
-  const { name, title, noteKeys, book, onOpen } = props;
-  const note = useStore(book.records, (records) => noteIn(records, noteKeys));
+  const { name, title, project, noteKey = '', book, onOpen } = props;
+  const keysIn = (records: CrmRecords) =>
+    project ? [coupleKeyOf(records, project), noteKey] : [noteKey];
+  const note = useStore(book.records, (records) => noteIn(records, keysIn(records)));
   return (
     <tr title={title}>
       <td>
@@ -88,7 +92,7 @@ const Row = (props: RowProps) => {
         <NoteEditor
           note={note}
           fallback={props.details}
-          onChange={(note) => book.patch(noteKeys[0], { note })}
+          onChange={(note) => book.patch(keysIn(book.records.getState())[0] ?? noteKey, { note })}
         />
       </td>
       <td>{props.status}</td>
@@ -101,19 +105,18 @@ const ERROR_LENGTH = 60;
 
 interface JobProps extends CloudFilmActions {
   job: CloudJob;
-  /** Where what it was made of is on this computer. */
-  projectId?: string;
+  /** What it was made of, on this computer. */
+  project?: SavedProject | null;
   book: CrmBook;
   download: DownloadPhase;
 }
 
 export const JobRow = (props: JobProps) => {
-  const { job, projectId, book, download, onSave, onWatch } = props;
+  const { job, project, book, download, onSave, onWatch } = props;
   const { jobId, name, status, resultUrl, uploadsComplete } = job;
   const isDone = status === 'done';
   const hasFailed = status === 'error' || status === 'cancelled';
   const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
-  const cloudKey = `cloud:${jobId}`;
   const edit = () => void resumeJob(job);
   // A highlights film lies in its rounds on this computer: the service has none to watch.
   const watch = resultUrl ? () => onWatch(job) : null;
@@ -132,7 +135,8 @@ export const JobRow = (props: JobProps) => {
       title={reason || (isDone ? opening : undefined)}
       time={job.createdAt}
       // A draft's note stays with its wedding when its film is made, and made again.
-      noteKeys={projectId ? [projectId, cloudKey] : [cloudKey]}
+      project={project}
+      noteKey={`cloud:${jobId}`}
       details={(hasFailed && reason.slice(0, ERROR_LENGTH)) || '—'}
       status={
         <span className="crm-job-status" data-status={status}>
@@ -195,7 +199,7 @@ export const SavedProjectRow = memo(({ project, jobs, book }: SavedProps) => {
       name={project.name ?? ''}
       title="Open project"
       time={project.savedAt}
-      noteKeys={[id]}
+      project={project}
       details={movie ? counted(movie.count, 'chapter') : contentsOf(project)}
       status={statusOf(project, film, movie)}
       book={book}

@@ -5,6 +5,7 @@ import type { CrmBook } from './crm-records.ts';
 import { followFilmLengths } from './film-lengths.ts';
 import { useFirstRows } from './first-rows.ts';
 import { findCouples, seasonTotals, sortCouples } from './model/season.ts';
+import { filmsOfNamesakes } from './namesakes.ts';
 
 /** The season's couples in their order, and those of them that are searched for. */
 export const useCouples = (projects: readonly SavedProject[], book: CrmBook) => {
@@ -17,6 +18,7 @@ export const useCouples = (projects: readonly SavedProject[], book: CrmBook) => 
   return {
     couples,
     records,
+    films: useMemo(() => filmsOfNamesakes(couples, records), [couples, records]),
     totals: seasonTotals(couples, records),
     shown: useFirstRows(findCouples(couples, records, wanted)),
     search,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { filmsWithoutJob, jobsToShow, replacedFilms } from './films-without-job.ts';
+import { filmsWithoutJob, formerProjects, jobsToShow } from './films-without-job.ts';
 import { buildProjectRows } from './rows.ts';
 
 const job = (status: string, jobId = 'job_1') =>
@@ -31,11 +31,11 @@ test('a finished film is one, whether the service answers or not', () => {
   expect(filmsWithoutJob([saved], [], [])).toMatchObject([{ outputPath: '/day/round-2.mp4' }]);
 });
 
-test('a wedding whose film was made anew is one couple', () => {
+test('a film that was made anew tells the project that it was made in', () => {
   const film = (id: string, cloudJobId: string) => ({ id, cloudJobId }) as ProjectIndexEntry;
   const job = (jobId: string, clientProjectId: string) =>
     ({ jobId, settings: { clientProjectId } }) as CloudJob;
   const films = [film('day', 'job_2'), film('before', 'job_1'), film('other', 'job_3')];
   const jobs = [job('job_1', 'day'), job('job_2', 'day'), job('job_3', 'far')];
-  expect(replacedFilms(films, jobs)).toEqual(['before']);
+  expect(formerProjects(films, jobs)).toEqual({ before: 'day', other: 'far' });
 });

@@ -13,14 +13,18 @@ export const jobsToShow = (films: ProjectIndexEntry[], jobs: CloudJob[]): CloudJ
   );
 };
 
-/** Films that one made anew has taken the place of: it stands for their wedding. */
-export const replacedFilms = (films: ProjectIndexEntry[], jobs: CloudJob[]): string[] => {
+/** The project that each film was made in, where another film has taken it since, by the film's own. */
+export const formerProjects = (
+  films: ProjectIndexEntry[],
+  jobs: CloudJob[],
+): Record<string, string> => {
   const sources = new Map(jobs.map(({ jobId, settings }) => [jobId, settings?.clientProjectId]));
-  const here = new Set(films.map(({ id }) => id));
-  return films.flatMap(({ id, cloudJobId }) => {
-    const source = sources.get(cloudJobId ?? '');
-    return source && source !== id && here.has(source) ? id : [];
-  });
+  return Object.fromEntries(
+    films.flatMap(({ id, cloudJobId }) => {
+      const source = sources.get(cloudJobId ?? '');
+      return source && source !== id ? [[id, source]] : [];
+    }),
+  );
 };
 
 const asProject = (film: ProjectIndexEntry): LegacyProject => {

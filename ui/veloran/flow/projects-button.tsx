@@ -8,10 +8,7 @@ import { counted } from '../../shared/format.ts';
 import { listenToKeys } from '../../shared/keyboard.ts';
 import { useHighlights } from './context.ts';
 
-/**
- * With the time of day, which tells a film from the one that was made anew of it under its name. All
- * rows share it: making a format anew takes longer than drawing a row.
- */
+/** All rows share it: making a format anew takes longer than drawing a row. */
 const timeFormat = new Intl.DateTimeFormat('en-GB', {
   day: 'numeric',
   month: 'short',
@@ -19,10 +16,18 @@ const timeFormat = new Intl.DateTimeFormat('en-GB', {
   minute: '2-digit',
 });
 
-const listed = (project: ProjectIndexEntry): ListedProject => {
-  const { id, name = '', savedAt = 0, filesCount = 0, hasBoard, cloudJobId } = project;
+const listed = (
+  project: ProjectIndexEntry,
+  _place: number,
+  all: ProjectIndexEntry[],
+): ListedProject => {
+  const { id, name = '', savedAt = 0, createdAt, filesCount = 0, hasBoard, cloudJobId } = project;
   const contents = hasBoard || cloudJobId ? counted(filesCount, 'file') : 'Draft';
-  return { id, name, ready: hasBoard, note: `${contents} · ${timeFormat.format(savedAt)}` };
+  // A film and the one that was made anew of it are saved in the same moment.
+  const hasNamesake = all.some((other) => other.id !== id && other.name === project.name);
+  const time =
+    hasNamesake && createdAt ? `made ${timeFormat.format(createdAt)}` : timeFormat.format(savedAt);
+  return { id, name, ready: hasBoard, note: `${contents} · ${time}` };
 };
 
 const QUESTION = 'Start a new project? The current one will be saved in Projects.';

@@ -157,6 +157,8 @@ export const planSave = (state: FlowState, { projects, before, surroundings }: K
     ? { projectId: replaced.id, rounds: replaced.flow.drafts?.length ?? 0 }
     : state.earlierFilm;
   const now = projectOf({ ...state, earlierFilm }, ownEntry(state, projects), surroundings);
+  // Its row stands where it was made, and the one before keeps its own time.
+  if (isReplaced) now.createdAt = Date.now();
   const isMixed = before !== null && !isReplaced;
   return {
     ...{ replaced, earlierFilm },

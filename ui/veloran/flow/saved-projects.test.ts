@@ -320,7 +320,12 @@ test.each([
   project.save();
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_22222222' });
   const kept = storage.loadProject('proj_11111111');
-  expect(kept?.flow.drafts?.length).toBe(rounds > 1 || documentary ? rounds : undefined);
+  const isKept = rounds > 1 || documentary !== null;
+  expect(kept?.flow.drafts?.length).toBe(isKept ? rounds : undefined);
+  // Its couple is known by the project that the wedding began in.
+  expect([kept?.weddingId, kept?.flow.stepIndex]).toEqual(
+    isKept ? ['proj_a', 4] : [undefined, undefined],
+  );
   const told = kept && { projectId: kept.id, rounds };
   expect(storage.loadProject('proj_a')?.flow.earlierFilm ?? null).toEqual(told);
 });

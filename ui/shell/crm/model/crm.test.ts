@@ -5,13 +5,14 @@ import { deliveriesCsv } from './deliveries-csv.ts';
 import { sortJobs } from './job-order.ts';
 import {
   type CrmRecord,
+  type CrmRecords,
   crmStatusOf,
   filmLengthOf,
   formatFilmLength,
   nextCrmStatus,
   noteIn,
 } from './records.ts';
-import { findCouples, sortCouples } from './season.ts';
+import { findCouples, seasonTotals, sortCouples } from './season.ts';
 
 const inZones = (check: () => void) => {
   const before = process.env.TZ;
@@ -85,6 +86,19 @@ test('couples stand by their wedding, those without a date below them', () => {
   expect(ids(sortCouples(projects, records))).toEqual(['july', 'june', 'new', 'old']);
   expect(ids(findCouples(projects, records, ' NOA june '))).toEqual(['june']);
   expect(ids(findCouples(projects, records, 'delivered'))).toEqual(['july']);
+});
+
+test('the films of a wedding share its couple, also when the one is deleted that it began with', () => {
+  const records: CrmRecords = {
+    day: { coupleName: 'Maya & Tom', status: 'delivered' },
+    noted: { coupleName: 'Noa & Dan' },
+    before: { filmLengthFrom: '/film.mp4', filmLengthSec: 12 },
+  };
+  const films = ['before', 'noted'].map((id) => ({ id, weddingId: 'day' }));
+  expect(findCouples(films, records, 'maya')).toEqual([films[0]]);
+  expect(findCouples(films, records, 'noa')).toEqual([films[1]]);
+  const all = [{ id: 'day' }, ...films];
+  expect(seasonTotals(all, records)).toMatchObject({ weddings: 2, delivered: 1 });
 });
 
 test('what the service works on comes before what is done', () => {

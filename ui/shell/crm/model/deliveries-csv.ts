@@ -3,6 +3,7 @@ import {
   CRM_STATUS_LABELS,
   type CrmRecords,
   coupleNameOf,
+  coupleOf,
   crmStatusOf,
   deliveredDayOf,
   filmLengthOf,
@@ -20,11 +21,11 @@ const field = (value: string): string => `"${asText(value).replaceAll('"', '""')
 /** The Deliveries table as a file that spreadsheets open, whatever the names are written in. */
 export const deliveriesCsv = (projects: readonly CoupleProject[], records: CrmRecords): string => {
   const rows = projects.map((project) => {
-    const record = records[project.id];
+    const record = coupleOf(records, project);
     return [
       coupleNameOf(record) || project.name || '',
       record?.weddingDate ?? '',
-      formatFilmLength(filmLengthOf(project, record)),
+      formatFilmLength(filmLengthOf(project, records[project.id])),
       CRM_STATUS_LABELS[crmStatusOf(record)],
       String(revisionsOf(record)),
       deliveredDayOf(record) ?? '',

@@ -33,11 +33,28 @@ export type CrmRecords = Record<string, CrmRecord | undefined>;
 /** Of a project, as it is stored. */
 export interface CoupleProject {
   id: string;
+  /** The project that its wedding began in, where that is another one. */
+  weddingId?: string;
   name?: string;
   savedAt?: number | string;
   outputPath?: string | null;
   cloudJobId?: string | null;
 }
+
+const isNoted = ({ filmLengthFrom, filmLengthSec, ...notes }: CrmRecord = {}): boolean =>
+  Object.keys(notes).length > 0;
+
+type Known = Pick<CoupleProject, 'id' | 'weddingId'>;
+
+/**
+ * The films of one wedding share what is noted about their couple, also once the project is gone that it
+ * began in. One with notes of its own keeps them.
+ */
+export const coupleKeyOf = (records: CrmRecords, { id, weddingId }: Known): string =>
+  weddingId && !isNoted(records[id]) ? weddingId : id;
+
+export const coupleOf = (records: CrmRecords, project: Known): CrmRecord | undefined =>
+  records[coupleKeyOf(records, project)];
 
 export const hasLetter = (value: unknown): boolean => /\p{L}/u.test(String(value ?? ''));
 

@@ -4,7 +4,9 @@ import {
   type CoupleProject,
   CRM_STATUS_LABELS,
   type CrmRecords,
+  coupleKeyOf,
   coupleNameOf,
+  coupleOf,
   crmStatusOf,
   revisionsOf,
 } from './records.ts';
@@ -14,7 +16,8 @@ export const sortCouples = <Project extends CoupleProject>(
   projects: readonly Project[],
   records: CrmRecords,
 ): Project[] => {
-  const keyOf = ({ id, savedAt }: Project) => String(records[id]?.weddingDate || savedAt || '');
+  const keyOf = (project: Project) =>
+    String(coupleOf(records, project)?.weddingDate || project.savedAt || '');
   return projects
     .map((project) => ({ project, key: keyOf(project) }))
     .sort((a, b) => b.key.localeCompare(a.key))
@@ -32,11 +35,16 @@ export const findCouples = <Project extends CoupleProject>(
 ): readonly Project[] => {
   const words = plain(typed).split(/\s+/).filter(Boolean);
   if (words.length === 0) return projects;
-  return projects.filter(({ id, name }) => {
-    const record = records[id];
+  return projects.filter((project) => {
+    const record = coupleOf(records, project);
     const wedding = record?.weddingDate;
     const status = CRM_STATUS_LABELS[crmStatusOf(record)];
-    const row = [coupleNameOf(record), name, formatShortDate(wedding), formatLongDate(wedding)];
+    const row = [
+      coupleNameOf(record),
+      project.name,
+      formatShortDate(wedding),
+      formatLongDate(wedding),
+    ];
     const text = plain([...row, status].join(' '));
     return words.every((word) => text.includes(word));
   });
@@ -53,7 +61,8 @@ export const seasonTotals = (
   projects: readonly CoupleProject[],
   records: CrmRecords,
 ): SeasonTotals => {
-  const own = projects.map(({ id }) => records[id]);
+  const weddings = new Set(projects.map((project) => coupleKeyOf(records, project)));
+  const own = [...weddings].map((key) => records[key]);
   const revisions = own.reduce((sum, record) => sum + revisionsOf(record), 0);
   return {
     weddings: own.length,
