@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { createSlots } from '../../backend/tools/slots.ts';
 import { turnClip } from '../../tests/support/clips.ts';
+import { TIME_BLOCKS, timeTone } from './told-times.ts';
 
 const run = promisify(execFile);
 
@@ -47,6 +48,8 @@ export interface ColourClipOptions {
   isUpright?: boolean;
   /** What the pictures are like on the whole; the scan of the footage tells the day's parts by it. */
   tone?: Colour;
+  /** Picture and sound tell the clip's second: `readTimes` and `readHeard` find it in a film. */
+  tellsTime?: boolean;
   /** How many were made before, with other options: colours and names go on from there. */
   after?: number;
 }
@@ -60,18 +63,22 @@ const makeRun = async (
   options: ColourClipOptions,
 ): Promise<string[]> => {
   const { seconds = 5, fps = 25, size = '320x180', hasSound = false, isUpright = false } = options;
+  const { tellsTime = false } = options;
   const tracks = hasSound ? ['v', 'a'] : ['v'];
   const paths = clips.map((clip) => join(folder, `C${String(clip + 1).padStart(4, '0')}.mp4`));
   const inputs = clips.flatMap((clip) => {
     const own = colourOf(clip);
     const ground = hexOf(options.tone ? groundFor(own, options.tone) : own);
     const picture = `color=${ground}:s=${size}:r=${fps}:d=${seconds}`;
-    const tone = `sine=${220 + clip * 10}:duration=${seconds}`;
+    const tone = tellsTime
+      ? timeTone(clip, seconds)
+      : `sine=${220 + clip * 10}:duration=${seconds}`;
     return tracks.flatMap((track) => ['-f', 'lavfi', '-i', track === 'v' ? picture : tone]);
   });
   const outputs = clips.flatMap((clip, place) => {
     const band = `drawbox=y=ih*0.22:h=ih*${BAND.height}:c=${hexOf(colourOf(clip))}:t=fill`;
-    const picture = `drawgrid=w=16:h=16:t=2:c=gray@0.5,${band}`;
+    const grid = `drawgrid=w=16:h=16:t=2:c=gray@0.5,${band}`;
+    const picture = tellsTime ? `${grid},${TIME_BLOCKS}` : grid;
     return [
       ...tracks.flatMap((track, index) => ['-map', `${place * tracks.length + index}:${track}`]),
       ...['-vf', isUpright ? `transpose=1,${picture},transpose=2` : picture],

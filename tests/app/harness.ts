@@ -39,6 +39,8 @@ export interface Stage {
   launch: (options?: LaunchOptions) => Promise<RunningApplication>;
   /** Starts the application without waiting for a window. */
   spawn: (options?: LaunchOptions) => { process: ChildProcess; output: () => string };
+  /** Its folder stays. */
+  end: () => Promise<void>;
   remove: () => Promise<void>;
 }
 
@@ -107,12 +109,20 @@ export const drivePage = (address: string, isWanted: (page: { url: string }) => 
     return page && { browser, page };
   }, 'a driver that finds the page');
 
-/** Given the service of another checkout, a stage uses that one. */
-export const setStage = async (startService = startOwnService): Promise<Stage> => {
-  const folder = mkdtempSync(join(tmpdir(), 'tovix-app-'));
+export interface StageOptions {
+  /** The service of another checkout. */
+  startService?: typeof startOwnService;
+  /** A stage that ended goes on where its folder lay, at the address that its service had. */
+  folder?: string;
+  port?: number;
+}
+
+export const setStage = async (options: StageOptions = {}): Promise<Stage> => {
+  const { startService = startOwnService, port = 0 } = options;
+  const folder = options.folder ?? mkdtempSync(join(tmpdir(), 'tovix-app-'));
   const userData = join(folder, 'config/Tovix');
   const service = await startService({
-    port: 0,
+    port,
     dataFolder: join(folder, 'service'),
     control: true,
     // The control address tells what was mailed.
@@ -186,6 +196,13 @@ export const setStage = async (startService = startOwnService): Promise<Stage> =
     };
   };
 
+  const end = async () => {
+    for (const child of running) child.kill('SIGTERM');
+    const ends = await Promise.allSettled([...running].map(ended));
+    await service.close();
+    for (const end of ends) if (end.status === 'rejected') throw end.reason;
+  };
+
   return {
     folder,
     userData,
@@ -193,13 +210,8 @@ export const setStage = async (startService = startOwnService): Promise<Stage> =
     choose: dialogs.choose,
     launch,
     spawn: start,
-    remove: async () => {
-      for (const child of running) child.kill('SIGTERM');
-      const ends = await Promise.allSettled([...running].map(ended));
-      await service.close();
-      removeFolder(folder);
-      for (const end of ends) if (end.status === 'rejected') throw end.reason;
-    },
+    end,
+    remove: () => end().finally(() => removeFolder(folder)),
   };
 };
 

@@ -5,13 +5,12 @@ import {
   ended,
   type RunningApplication,
   type Stage,
+  type StageOptions,
   setStage,
   signIn,
   until,
 } from '../app/harness.ts';
 import { askService } from '../support/ask-service.ts';
-
-export type ServiceStart = Parameters<typeof setStage>[0];
 
 /** All addresses but those by which a test asks for things. */
 const SERVICE = ['/jobs*', '/veloran/*', '/documentary/*', '/files/*', '/upload/*', '/auth/*'];
@@ -48,11 +47,12 @@ export interface Desk {
   close: () => Promise<void>;
 }
 
-export const openDesk = async (startService?: ServiceStart): Promise<Desk> => {
-  const stage = await setStage(startService);
+/** Where a stage went on, its editor is signed in. */
+export const openDesk = async (options: StageOptions): Promise<Desk> => {
+  const stage = await setStage(options);
   const drive = join(stage.folder, 'Drive');
   const unplugged = join(stage.folder, 'unplugged');
-  mkdirSync(drive);
+  mkdirSync(drive, { recursive: true });
   let app: RunningApplication;
   let errors: string[] = [];
   let isServiceAway = false;
@@ -130,6 +130,6 @@ export const openDesk = async (startService?: ServiceStart): Promise<Desk> => {
     close: () => stage.remove(),
   };
   await start();
-  await desk.signIn();
+  if (!options.folder) await desk.signIn();
   return desk;
 };

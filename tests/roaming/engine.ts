@@ -1,10 +1,12 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { StageOptions } from '../app/harness.ts';
 import { createChance } from '../support/chance.ts';
-import { type Desk, openDesk, type ServiceStart } from './desk.ts';
-import { happenings } from './happenings.ts';
+import { removeFolder } from '../support/remove-folder.ts';
+import { type Desk, openDesk } from './desk.ts';
+import { happeningsTo } from './happenings.ts';
 import { promisesOfAll } from './promises.ts';
 
 /**
@@ -13,9 +15,10 @@ import { promisesOfAll } from './promises.ts';
  *
  *  1. A file here exports a `Player`; `players.ts` lists it, and a test beside it runs a fixed row.
  *     `highlights.ts` is one to begin from.
- *  2. `begin(desk)` makes its world: footage (`footage.ts`), songs, a first film. The smaller the better.
- *  3. `look()` tells what the screen shows, as plain data: what it told before a restart it has to tell
- *     after it. `goOn()` leads back to what was worked on, the way a user finds it.
+ *  2. `begin(desk)` makes footage (`footage.ts`), songs and first films, the smaller the better, and
+ *     answers what is known of them: plain data, which actions change and tries to shorten a row copy.
+ *  3. `look(world)` tells what the screen shows, as plain data: what it told before a restart it has
+ *     to tell after it. `goOn(world)` leads back to what was worked on, the way a user finds it.
  *  4. An action is one entry: its name, how often, when it is possible, and what it does with the real
  *     mouse and keyboard. It takes each choice from `chance` and answers what it did in plain words.
  *  5. A promise is one entry: after which actions it is checked, and a check that throws.
@@ -23,39 +26,36 @@ import { promisesOfAll } from './promises.ts';
  *     `happenings.ts`; so are the promises of `promises.ts`.
  *  7. Nobody sleeps: `desk.until` waits for what comes. What never comes is a finding.
  */
-export interface Player<World extends RoamingWorld = RoamingWorld> {
+export interface Player<Known extends object = object> {
   product: string;
-  begin: (desk: Desk) => Promise<World>;
-  actions: Action<World>[];
-  promises: UserPromise<World>[];
+  begin: (desk: Desk) => Promise<Known>;
+  look: (world: World<Known>) => Promise<unknown>;
+  goOn: (world: World<Known>) => Promise<void>;
+  /** Work that is under way and will end by itself, in plain words; null: none. */
+  busy: (world: World<Known>) => Promise<string | null>;
+  actions: Action<Known>[];
+  promises: UserPromise<Known>[];
 }
 
-/** What is known of every product. */
-export interface RoamingWorld {
-  desk: Desk;
-  look: () => Promise<unknown>;
-  goOn: () => Promise<void>;
-  /** Work that is under way and will end by itself, in plain words; null: none. */
-  busy: () => Promise<string | null>;
-}
+export type World<Known extends object = object> = Known & { desk: Desk };
 
 export type Chance = ReturnType<typeof createChance>;
 
-export interface Action<World extends RoamingWorld = RoamingWorld> {
+export interface Action<Known extends object = object> {
   name: string;
   /** Against the others; 1 if unset. */
   often?: number;
   /** Also while the drive or the service is away. */
   anytime?: boolean;
-  isPossible?: (world: World) => boolean | Promise<boolean>;
-  act: (world: World, chance: Chance) => Promise<string>;
+  isPossible?: (world: World<Known>) => boolean | Promise<boolean>;
+  act: (world: World<Known>, chance: Chance) => Promise<string>;
 }
 
-export interface UserPromise<World extends RoamingWorld = RoamingWorld> {
+export interface UserPromise<Known extends object = object> {
   promise: string;
   /** The names of actions; after all if unset. */
   after?: string[];
-  check: (world: World) => Promise<void>;
+  check: (world: World<Known>) => Promise<void>;
 }
 
 /** An action by its place in the row that it was chosen for: its chances depend on nothing else. */
@@ -80,7 +80,9 @@ export interface RoamOptions {
   row?: Step[];
   say?: (line: string) => void;
   /** The service of another checkout. */
-  startService?: ServiceStart;
+  startService?: StageOptions['startService'];
+  /** In place of a new one. */
+  beginning?: Beginning;
   /** Gets a picture and the last words of a window in which something was found. */
   evidence?: string;
 }
@@ -95,23 +97,18 @@ export interface Roamed {
 const chanceFor = (...parts: (string | number)[]): Chance =>
   createChance(createHash('sha256').update(parts.join(' ')).digest().readUInt32LE());
 
-const allActions = <World extends RoamingWorld>({ actions }: Player<World>): Action<World>[] => [
-  ...actions,
-  ...happenings,
-];
-
-const isPossible = async <World extends RoamingWorld>(
-  world: World,
-  { anytime = false, isPossible }: Action<World>,
+const isPossible = async <Known extends object>(
+  world: World<Known>,
+  { anytime = false, isPossible }: Action<Known>,
 ): Promise<boolean> =>
   (anytime || !world.desk.isCutOff()) && (isPossible ? isPossible(world) : true);
 
 /** By lots in which each lies as often as it is done. */
-const choose = async <World extends RoamingWorld>(
-  actions: Action<World>[],
-  world: World,
+const choose = async <Known extends object>(
+  actions: Action<Known>[],
+  world: World<Known>,
   chance: Chance,
-): Promise<Action<World>> => {
+): Promise<Action<Known>> => {
   const lots = actions.flatMap((action) =>
     Array.from({ length: Math.round((action.often ?? 1) * 4) }, () => action),
   );
@@ -129,21 +126,58 @@ const wordsOf = (error: unknown): string =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with one
   String(error instanceof Error ? error.message : error).replace(/\u001b\[\d+m/g, '');
 
+/** How a player began: its folders lie aside, and are put back in their place for each try. */
+export interface Beginning {
+  copy: string;
+  folder: string;
+  port: number;
+  known: object;
+}
+
+export const keepBeginning = async <Known extends object>(
+  player: Player<Known>,
+  startService: RoamOptions['startService'],
+): Promise<Beginning> => {
+  const desk = await openDesk({ startService });
+  const { folder, service } = desk.stage;
+  try {
+    const known = await player.begin(desk);
+    await desk.quit();
+    await desk.stage.end();
+    const copy = `${folder}-begun`;
+    renameSync(folder, copy);
+    return { copy, folder, port: Number(new URL(service.address).port), known };
+  } finally {
+    removeFolder(folder);
+  }
+};
+
+const openBeginning = async ({ startService, beginning }: RoamOptions): Promise<Desk> => {
+  if (!beginning) return openDesk({ startService });
+  const { copy, folder, port } = beginning;
+  cpSync(copy, folder, { recursive: true, preserveTimestamps: true });
+  return openDesk({ startService, folder, port });
+};
+
 /** One row of actions, with what was promised checked after each. */
-export const roam = async <World extends RoamingWorld>(
-  player: Player<World>,
+export const roam = async <Known extends object>(
+  player: Player<Known>,
   options: RoamOptions,
 ): Promise<Roamed> => {
   const { seed, row, say = () => {}, evidence } = options;
   const most = row?.length ?? options.actions ?? Number.POSITIVE_INFINITY;
-  const actions = allActions(player);
+  const actions = [...player.actions, ...happeningsTo(player)];
   const promises = [...promisesOfAll, ...player.promises];
   const done: Step[] = [];
   const counts: Record<string, number> = {};
-  const desk = await openDesk(options.startService);
+  const desk = await openBeginning(options);
   let where = 'The beginning';
   try {
-    const world = await player.begin(desk);
+    const known = options.beginning
+      ? (structuredClone(options.beginning.known) as Known)
+      : await player.begin(desk);
+    const world = { ...known, desk };
+    if (options.beginning) await player.goOn(world);
     const end = Date.now() + (options.minutes ?? Number.POSITIVE_INFINITY) * 60_000;
     for (let turn = 0; turn < most && Date.now() < end; turn++) {
       const place = row?.[turn]?.place ?? turn;
@@ -168,7 +202,7 @@ export const roam = async <World extends RoamingWorld>(
     }
     where = 'No work goes on for ever';
     await desk.reconnect();
-    await desk.until(async () => !(await world.busy()), 'the end of all work');
+    await desk.until(async () => !(await player.busy(world)), 'the end of all work');
     return { done, finding: null, counts };
   } catch (error) {
     if (evidence) await desk.leaveEvidence(evidence);

@@ -1,9 +1,9 @@
 import { expect } from 'vitest';
-import { type Player, type RoamingWorld, roam } from './engine.ts';
+import { type Player, roam } from './engine.ts';
 
 /** Goes one row for `npm test`. It ends by its actions, not by the clock: each machine does the same. */
-export const expectNothingFound = async <World extends RoamingWorld>(
-  player: Player<World>,
+export const expectNothingFound = async <Known extends object>(
+  player: Player<Known>,
   row: { seed: number; actions: number },
 ): Promise<void> => {
   const said: string[] = [];

@@ -1,101 +1,106 @@
 import { strict as assert } from 'node:assert';
-import type { Action, RoamingWorld } from './engine.ts';
+import type { Action, Player, World } from './engine.ts';
 
 /** How much work a kill may cost. */
 const SAVED_AFTER_MS = 2000;
 
-/** What the screen showed before, it shows after. */
-const comesBack = async (world: RoamingWorld, leave: () => Promise<void>): Promise<void> => {
-  const before = await world.look();
-  await leave();
-  await world.goOn();
-  assert.deepEqual(await world.look(), before);
-};
-
 /** What happens to people, whatever they work on. */
-export const happenings: Action[] = [
-  {
-    name: 'Quit and start',
-    often: 0.5,
-    act: async (world) => {
-      await comesBack(world, async () => {
-        await world.desk.quit();
-        await world.desk.start();
-      });
-      return 'Quit Tovix and started it again';
+export const happeningsTo = <Known extends object>({
+  look,
+  goOn,
+}: Player<Known>): Action<Known>[] => {
+  /** What the screen showed before, it shows after. */
+  const comesBack = async (world: World<Known>, leave: () => Promise<void>): Promise<void> => {
+    const before = await look(world);
+    await leave();
+    await goOn(world);
+    assert.deepEqual(await look(world), before);
+  };
+
+  return [
+    {
+      name: 'Quit and start',
+      often: 0.5,
+      act: async (world) => {
+        await comesBack(world, async () => {
+          await world.desk.quit();
+          await world.desk.start();
+        });
+        return 'Quit Tovix and started it again';
+      },
     },
-  },
-  {
-    name: 'Kill and start',
-    often: 0.5,
-    act: async (world) => {
-      await comesBack(world, async () => {
-        await world.desk.page.waitForTimeout(SAVED_AFTER_MS);
-        await world.desk.kill();
-        await world.desk.start();
-      });
-      return 'The computer went off, and Tovix was started again';
+    {
+      name: 'Kill and start',
+      often: 0.5,
+      act: async (world) => {
+        await comesBack(world, async () => {
+          await world.desk.page.waitForTimeout(SAVED_AFTER_MS);
+          await world.desk.kill();
+          await world.desk.start();
+        });
+        return 'The computer went off, and Tovix was started again';
+      },
     },
-  },
-  {
-    name: 'Load the window again',
-    often: 0.5,
-    act: async (world) => {
-      await comesBack(world, async () => {
-        await world.desk.page.reload();
-      });
-      return 'Loaded the window again';
+    {
+      name: 'Load the window again',
+      often: 0.5,
+      act: async (world) => {
+        await comesBack(world, async () => {
+          await world.desk.page.reload();
+        });
+        return 'Loaded the window again';
+      },
     },
-  },
-  {
-    name: 'Log out and in',
-    often: 0.25,
-    act: async (world) => {
-      await comesBack(world, async () => {
-        await world.desk.logOut();
-        await world.desk.signIn();
-      });
-      return 'Logged out and in again';
+    {
+      name: 'Log out and in',
+      often: 0.25,
+      act: async (world) => {
+        await comesBack(world, async () => {
+          await world.desk.logOut();
+          await world.desk.signIn();
+        });
+        return 'Logged out and in again';
+      },
     },
-  },
-  {
-    name: 'Start while the service is slow',
-    often: 0.25,
-    act: async (world) => {
-      const { desk } = world;
-      await comesBack(world, async () => {
-        await desk.quit();
-        await desk.control('hold', { path: '/jobs' });
-        await desk.start();
-      });
-      await desk.control('release', { path: '/jobs' });
-      return 'Started Tovix again; the service sent its list of jobs late';
+    {
+      name: 'Start while the service is slow',
+      often: 0.25,
+      act: async (world) => {
+        const { desk } = world;
+        await comesBack(world, async () => {
+          await desk.quit();
+          await desk.control('hold', { path: '/jobs' });
+          await desk.start();
+        });
+        await desk.control('release', { path: '/jobs' });
+        return 'Started Tovix again; the service sent its list of jobs late';
+      },
     },
-  },
-  {
-    name: 'The drive is unplugged',
-    often: 0.25,
-    act: async ({ desk }) => {
-      desk.takeDrive();
-      return 'The drive with the footage was unplugged';
+    {
+      name: 'The drive is unplugged',
+      often: 0.25,
+      act: async ({ desk }) => {
+        desk.takeDrive();
+        return 'The drive with the footage was unplugged';
+      },
     },
-  },
-  {
-    name: 'The service is away',
-    often: 0.25,
-    act: async ({ desk }) => {
-      await desk.stopService();
-      return 'The service does not answer any more';
+    {
+      name: 'The service is away',
+      often: 0.25,
+      act: async ({ desk }) => {
+        await desk.stopService();
+        return 'The service does not answer any more';
+      },
     },
-  },
-  {
-    name: 'All is there again',
-    often: 4,
-    anytime: true,
-    isPossible: ({ desk }) => desk.isCutOff(),
-    act: async ({ desk }) => {
-      await desk.reconnect();
-      return 'The drive and the service are there again';
+    {
+      name: 'All is there again',
+      often: 4,
+      anytime: true,
+      isPossible: ({ desk }) => desk.isCutOff(),
+      act: async ({ desk }) => {
+        await desk.reconnect();
+        return 'The drive and the service are there again';
+      },
     },
-  },
-];
+  ];
+};

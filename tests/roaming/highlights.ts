@@ -9,7 +9,7 @@ import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import { scanOf } from '../support/film.ts';
 import { savedFilm } from '../support/open-film.ts';
 import type { Desk } from './desk.ts';
-import type { Action, Chance, Player, RoamingWorld, UserPromise } from './engine.ts';
+import type { Action, Chance, Player, UserPromise, World as WorldOf } from './engine.ts';
 import { fillFolder } from './footage.ts';
 
 const CLIPS = 8;
@@ -32,11 +32,11 @@ interface Shown {
   shots: Record<string, string[]>;
 }
 
-interface World extends RoamingWorld {
+interface Known {
   films: Film[];
   open: Film;
-  look: () => Promise<Shown>;
 }
+type World = WorldOf<Known>;
 
 const makeFilm = async (desk: Desk, { id, firstClip }: Film): Promise<StoredFlow> => {
   const folder = join(desk.drive, id);
@@ -93,12 +93,28 @@ const drag = async ({ desk }: World, from: Locator, to: Locator): Promise<void> 
   await desk.page.mouse.up();
 };
 
+const look = async (world: World): Promise<Shown> => {
+  await newestRound(world);
+  if ((await tiles(world).count()) === 0) await world.desk.button('ALL').click();
+  await tiles(world).first().waitFor();
+  const sections = world.desk.page.locator('[data-section-id]');
+  const shots = await sections.evaluateAll((all) =>
+    all.map((section) => [
+      section.getAttribute('data-section-id'),
+      [...section.querySelectorAll('.vel-clustergrid > .vel-boardtile')].map((tile) =>
+        tile.getAttribute('title'),
+      ),
+    ]),
+  );
+  return { shots: Object.fromEntries(shots) };
+};
+
 const twoOf = (count: number, { below }: Chance): [number, number] => {
   const first = below(count);
   return [first, (first + 1 + below(count - 1)) % count];
 };
 
-const actions: Action<World>[] = [
+const actions: Action<Known>[] = [
   {
     name: 'Swap two shots',
     often: 3,
@@ -143,17 +159,17 @@ const actions: Action<World>[] = [
     name: 'Open the other couple’s film',
     often: 2,
     act: async (world, { of }) => {
-      world.open.shown = await world.look();
+      world.open.shown = await look(world);
       const next = of(world.films.filter((film) => film !== world.open));
       await openFilm(world, next);
       world.open = next;
-      if (next.shown) assert.deepEqual(await world.look(), next.shown);
+      if (next.shown) assert.deepEqual(await look(world), next.shown);
       return `Opened ${next.couple}`;
     },
   },
 ];
 
-const promises: UserPromise<World>[] = [
+const promises: UserPromise<Known>[] = [
   {
     promise: 'A film holds what its board shows',
     after: ['Generate a film'],
@@ -163,14 +179,14 @@ const promises: UserPromise<World>[] = [
       const film = (await readColourShots(moviePath)).map(
         ({ clip }) => `C${clip - firstClip + 1}.mp4`,
       );
-      const shown = Object.values((await world.look()).shots).flat();
+      const shown = Object.values((await look(world)).shots).flat();
       // After its last shot a film fades out.
       assert.deepEqual(film.slice(0, shown.length), shown, basename(moviePath));
     },
   },
 ];
 
-const begin = async (desk: Desk): Promise<World> => {
+const begin = async (desk: Desk): Promise<Known> => {
   const films = ['Ana & Tom', 'Lia & Noa'].map(
     (couple, index): Film => ({ id: `proj_${index}`, couple, firstClip: index * CLIPS }),
   );
@@ -181,34 +197,18 @@ const begin = async (desk: Desk): Promise<World> => {
       ...{ id, name: couple, renamed: true, flow: records[index] ?? {} },
     })),
   );
-  const world: World = {
-    ...{ desk, films, open: films[0] as Film },
-    goOn: () => openFilm(world, world.open),
-    look: async () => {
-      await newestRound(world);
-      if ((await tiles(world).count()) === 0) await desk.button('ALL').click();
-      await tiles(world).first().waitFor();
-      const sections = desk.page.locator('[data-section-id]');
-      const shots = await sections.evaluateAll((all) =>
-        all.map((section) => [
-          section.getAttribute('data-section-id'),
-          [...section.querySelectorAll('.vel-clustergrid > .vel-boardtile')].map((tile) =>
-            tile.getAttribute('title'),
-          ),
-        ]),
-      );
-      return { shots: Object.fromEntries(shots) };
-    },
-    busy: async () => ((await isOnBoard(world)) ? null : 'a film is made'),
-  };
+  const world: World = { desk, films, open: films[0] as Film };
   for (const film of films) {
     await openFilm(world, film);
     await desk.button('Generate').click();
-    await newestRound(world);
-    film.shown = await world.look();
+    film.shown = await look(world);
     world.open = film;
   }
-  return world;
+  return { films, open: world.open };
 };
 
-export const highlights: Player<World> = { product: 'highlights', begin, actions, promises };
+export const highlights: Player<Known> = {
+  ...{ product: 'highlights', begin, look, actions, promises },
+  goOn: (world) => openFilm(world, world.open),
+  busy: async (world) => ((await isOnBoard(world)) ? null : 'a film is made'),
+};

@@ -2,10 +2,10 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import lightFfmpeg from '../support/light-ffmpeg.ts';
+import { removeFolder } from '../support/remove-folder.ts';
 import {
-  type Finding,
+  keepBeginning,
   placeForFinding,
-  type RoamOptions,
   roam,
   type Step,
   shorten,
@@ -17,56 +17,60 @@ import { players } from './players.ts';
 const MINUTES = 5;
 
 const { values, positionals } = parseArgs({
-  options: { 'keep-long': { type: 'boolean' } },
+  options: { long: { type: 'boolean' } },
   allowPositionals: true,
 });
-const [asked = '', seedText, minutesText] = positionals;
+const [asked = '', seeds = `${Date.now() % 100_000}`, minutes = MINUTES] = positionals;
 const written: WrittenRow | null = existsSync(asked)
   ? JSON.parse(readFileSync(asked, 'utf8'))
   : null;
-const product = written?.product ?? asked;
-const player = players.find((one) => one.product === product);
+const player = players.find(({ product }) => product === (written?.product ?? asked));
 if (!player) {
   console.error(`It is used like this: npm run roam -- PRODUCT [SEED] [MINUTES]
-PRODUCT is one of: ${players.map((one) => one.product).join(', ')}
-or a row.json that an earlier run wrote.`);
+PRODUCT is one of: ${players.map(({ product }) => product).join(', ')}
+or a row.json that an earlier run wrote. SEED may be several, as in 1-20, each for so many minutes.
+With --long a row that fails is not shortened.`);
   process.exit(2);
 }
 
-const endFfmpeg = lightFfmpeg();
-const seed = written?.seed ?? Number(seedText ?? Date.now() % 100_000);
-const minutes = Number(minutesText ?? MINUTES);
-const say = (line: string) => console.log(line);
-
 // The programs in the working folder may be another checkout's: then its service goes with them.
 const { startService } = await import(join(process.cwd(), 'service/server.ts'));
-const common: RoamOptions = { seed, startService };
+const endFfmpeg = lightFfmpeg();
+const say = (line: string) => console.log(line);
 
-say(`${product}, seed ${seed}`);
-const evidence = placeForFinding(product, seed);
-const { done, finding, counts } = await roam(player, {
-  ...{ ...common, minutes, say, evidence },
-  ...(written && { row: written.row }),
-});
-say(
-  `\n${done.length} actions: ${Object.entries(counts)
-    .map((count) => count.join(' '))
-    .join(', ')}`,
-);
+/** Answers whether something was found. */
+const goOneRow = async (seed: number): Promise<boolean> => {
+  const { product } = player;
+  say(`${product}, seed ${seed}`);
+  const evidence = placeForFinding(product, seed);
+  const { done, finding, counts } = await roam(player, {
+    ...{ seed, startService, say, evidence, minutes: Number(minutes), row: written?.row },
+  });
+  const each = Object.entries(counts).map(([name, count]) => `${name}: ${count}`);
+  say(`\n${done.length} actions. ${each.join(', ')}`);
+  if (!finding) {
+    say('Nothing was found.');
+    return false;
+  }
+  say(`FOUND  ${finding.where}\n${finding.what}`);
+  const write = (row: Step[]) => writeRow(evidence, { product, seed, finding, row });
+  say(`Written to ${write(done)}, beside a picture.`);
+  if (values.long) return true;
 
-const describe = (found: Finding) => `FOUND  ${found.where}\n${found.what}`;
-if (finding) {
-  say(describe(finding));
-  writeRow(evidence, { product, seed, finding, row: done });
-  const tryRow = async (row: Step[]) => {
-    const tried = await roam(player, { ...common, row });
-    say(`  tried ${row.length}: ${tried.finding ? tried.finding.where : 'nothing found'}`);
+  const beginning = await keepBeginning(player, startService);
+  const row = await shorten(done, finding, async (row) => {
+    const tried = await roam(player, { seed, startService, row, beginning });
+    say(`  ${row.length} of them: ${tried.finding?.where ?? 'nothing was found'}`);
     return tried;
-  };
-  const row = values['keep-long'] || written ? done : await shorten(done, finding, tryRow);
-  say(`\nThe row, ${row.length} of ${done.length}:`);
+  });
+  removeFolder(beginning.copy);
+  write(row);
+  say(`\n${row.length} of ${done.length} are enough:`);
   for (const { place, action } of row) say(`  ${place}  ${action}`);
-  say(`Written to ${writeRow(evidence, { product, seed, finding, row })}, beside a picture.`);
-} else say('Nothing was found.');
+  return true;
+};
+
+const [first = 0, last = first] = written ? [written.seed] : seeds.split('-').map(Number);
+for (let seed = first; seed <= last; seed++) if (await goOneRow(seed)) process.exitCode = 1;
 endFfmpeg?.();
-process.exit(finding ? 1 : 0);
+process.exit();
