@@ -14,6 +14,7 @@ import { parseCompact } from './customer-data.ts';
 import { createKeptStates } from './kept-states.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { isValidProjectId } from './project-owner-policy.ts';
+import type { FilmOutline } from './working-films.ts';
 
 /** What no screen could show is as good as cut off: the copy before it may be whole. */
 const parseFilm = (text: string): unknown => {
@@ -22,12 +23,15 @@ const parseFilm = (text: string): unknown => {
   return film;
 };
 
+/** Of a film that is handed over apart, a project has what it is listed by. */
+type OutlinedProject = Omit<ProjectRecord, 'flow'> & { flow: FilmOutline };
+
 interface StampedEntry extends ProjectIndexEntry {
   /** The project file's stamp when the entry was made of it. */
   fileStamp: string | null;
 }
 
-const indexEntry = (record: ProjectRecord, stamp: string | null): StampedEntry => ({
+const indexEntry = (record: OutlinedProject, stamp: string | null): StampedEntry => ({
   id: record.id,
   name: record.name,
   renamed: record.renamed,
@@ -98,14 +102,14 @@ interface LastSave {
   songs: Partial<Song>[];
 }
 
-const lastSaveOf = ({ flow }: ProjectRecord, stamp: string | null): LastSave => ({
+const lastSaveOf = ({ flow }: OutlinedProject, stamp: string | null): LastSave => ({
   stamp,
   cloudJobId: flow.cloudJobId,
   songs: structuredClone(flow.songs ?? []),
 });
 
 /** A flow that comes back from the cloud names its songs without their paths: the stored ones stay. */
-const withKnownSongs = (project: ProjectRecord, previous: LastSave | null): ProjectRecord => {
+const withKnownSongs = (project: OutlinedProject, previous: LastSave | null): OutlinedProject => {
   const { flow } = project;
   const songs = flow.songs ?? [];
   const sameJob = Boolean(flow.cloudJobId) && flow.cloudJobId === previous?.cloudJobId;
@@ -207,7 +211,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
 
   /** Each content is kept for good, and each set of rendered rounds apart from board edits. */
   const historyOf = (
-    { id, flow: { review, drafts, cloudJobId = null } }: ProjectRecord,
+    { id, flow: { review, drafts, cloudJobId = null } }: OutlinedProject,
     film: FilmToWrite,
     { contentHash }: Serialised,
     encode: EncodeJson,
@@ -251,8 +255,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     renameSync(fileOf(id), join(trash, `${id}-${Date.now()}.json`));
   };
 
-  /** Of a film that is handed over apart, the project has what it is listed by. */
-  const put = (project: ProjectRecord, film: FilmToWrite = project.flow): void => {
+  const putOutlined = (project: OutlinedProject, film: FilmToWrite): void => {
     if (!project?.flow || (project.ownerId && project.ownerId !== ownerId))
       throw new Error('Invalid project');
     const { id } = project;
@@ -356,7 +359,8 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     },
 
     /** Saves a project; the index on disk waits for `writeIndex`. */
-    put,
+    put: (project: ProjectRecord): void => putOutlined(project, project.flow),
+    putOutlined,
     writeIndex,
 
     delete: (id: string): void => {

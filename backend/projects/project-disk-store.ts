@@ -17,7 +17,7 @@ import { findFootage, type StoredFilm } from './footage-search.ts';
 import { createHighlightsProjects } from './highlights-projects.ts';
 import { assertAllowedKey, createPageEntries } from './page-entries.ts';
 import { isValidProjectId, projectForOwner } from './project-owner-policy.ts';
-import { createWorkingFilms, type FilmToSave } from './working-films.ts';
+import { createWorkingFilms } from './working-films.ts';
 
 type StoreOperation = Exclude<DiskOperation, 'recover-full-movie'>;
 
@@ -134,8 +134,8 @@ export const createProjectDiskStore = (
     ];
   };
 
-  const saveProject = (project: ProjectRecord, film?: FilmToSave['members']): true => {
-    projects.put(project, film);
+  const saveProject = (project: ProjectRecord): true => {
+    projects.put(project);
     projects.writeIndex();
     return true;
   };
@@ -188,10 +188,10 @@ export const createProjectDiskStore = (
     },
     'save-film': ({ key, project, without }) => {
       const film = workingFilms.toSave(key, without);
-      return (
-        film !== null &&
-        saveProject({ ...withGivenName(project), flow: film.outline }, film.members)
-      );
+      if (!film) return false;
+      projects.putOutlined({ ...withGivenName(project), flow: film.outline }, film.members);
+      projects.writeIndex();
+      return true;
     },
     keys: () => pageEntries.keys(),
     'find-footage': (request) => findFootage(storedFilms(request.exceptKey), request),

@@ -68,17 +68,19 @@ const textsOf = (member: Member, texts: string[] = []): string[] => {
 
 const toJson = (member: Member): string => textsOf(member).join('');
 
-/** The members that a project is listed by, and its next save goes by. */
-const LISTED = ['cloudJobId', 'projectId', 'review', 'songs', 'files', 'drafts'];
-/** Of these the first and the last item are enough. */
-const LONG = ['files', 'drafts'];
+const LISTED = ['cloudJobId', 'projectId', 'review', 'songs', 'files', 'drafts'] as const;
 
-const outlineOf = (film: Members): StoredFlow =>
+/** What a project is listed by, and its next save goes by: the first and the last clip and round alone. */
+export type FilmOutline = Pick<StoredFlow, (typeof LISTED)[number]>;
+
+const SHORTENED: string[] = ['files', 'drafts'] satisfies (keyof FilmOutline)[];
+
+const outlineOf = (film: Members): FilmOutline =>
   Object.fromEntries(
     LISTED.flatMap((name) => {
       const member = film.get(name);
       if (member === undefined) return [];
-      const isLong = LONG.includes(name) && Array.isArray(member) && member.length > 2;
+      const isLong = SHORTENED.includes(name) && Array.isArray(member) && member.length > 2;
       const ends = isLong ? [...member.slice(0, 1), ...member.slice(-1)] : member;
       return [[name, JSON.parse(toJson(ends))]];
     }),
@@ -86,7 +88,7 @@ const outlineOf = (film: Members): StoredFlow =>
 
 /** A film as it is saved without reading all of it. */
 export interface FilmToSave {
-  outline: StoredFlow;
+  outline: FilmOutline;
   members: Record<string, KnownJson>;
 }
 

@@ -7,7 +7,7 @@ import type {
   StorageSession,
 } from './board-edits.ts';
 import type { DocumentaryEdit } from './documentary.ts';
-import type { EarlierFilm, LastFilm, StoredFlow } from './flow.ts';
+import type { EarlierFilm, FilmBoard, StoredFlow } from './flow.ts';
 import type { FootageFile } from './footage.ts';
 import type { StoredDupScan } from './footage-scan.ts';
 import type { BoardRow, Review, StorageClip } from './review.ts';
@@ -160,7 +160,7 @@ const rounds = listOf(
   }),
 );
 
-const lastFilm = recordOf<LastFilm>(
+const lastFilm = recordOf<FilmBoard>(
   { review, cloudJobId: text, drafts: rounds, boardEdits, submittedFiles: footage },
   ['review', 'drafts', 'boardEdits'],
 );

@@ -84,7 +84,7 @@ export interface FlowState {
   /** Of a chapter: why its last run ended without a film; empty once its user has gone on. */
   runError?: string;
   /** Of a chapter that is made anew: its film of before, until the new one is there. */
-  lastFilm?: LastFilm | null;
+  lastFilm?: FilmBoard | null;
 }
 
 export interface EarlierFilm {
@@ -92,12 +92,14 @@ export interface EarlierFilm {
   rounds: number;
 }
 
-/** All that a finished film has on its board. */
-export type LastFilm = Pick<
+/** All that a film has on its board; `film-board.ts` tells what each begins as. */
+export type FilmBoard = Pick<
   FlowState,
   | 'review'
   | 'cloudJobId'
+  | 'generateState'
   | 'drafts'
+  | 'roundAsked'
   | 'boardEdits'
   | 'initialRoundPreparedJobId'
   | 'boardAssignmentSnapshot'

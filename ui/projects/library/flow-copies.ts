@@ -1,4 +1,4 @@
-import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
+import { NO_BOARD } from '../../../common/films/film-board.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 
@@ -65,11 +65,8 @@ export const projectIdForJob = (
 /** The same songs, footage and sections with the film of another cloud job, which is still to be fetched. */
 export const flowForJob = (flow: StoredFlow, jobId: string): StoredFlow => ({
   ...flow,
+  ...NO_BOARD,
   cloudJobId: jobId,
   generateState: 'running',
-  review: null,
-  drafts: [],
-  boardEdits: NO_BOARD_EDITS,
-  boardAssignmentSnapshot: null,
-  initialRoundPreparedJobId: null,
+  earlierFilm: undefined,
 });

@@ -75,6 +75,8 @@ test('a later job of a project opens with its own film; the project keeps the ea
     cloudJobId: 'job_before',
     review: oldReview,
     drafts: [{ round: 1 }],
+    // The page was left while one was rendered.
+    roundAsked: 'round_2',
     boardEdits: { order: ['a'] },
     files,
     songs,
@@ -89,6 +91,7 @@ test('a later job of a project opens with its own film; the project keeps the ea
     boardEdits: { order: [] },
     generateState: 'running',
     initialRoundPreparedJobId: null,
+    roundAsked: null,
     files,
     songs,
   });

@@ -1,4 +1,4 @@
-import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
+import { NO_BOARD } from '../../../common/films/film-board.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FirstRound } from '../../film/first-round.ts';
 import { lastFilmOf } from '../../film/last-film.ts';
@@ -72,15 +72,9 @@ export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
   if (state.review && (!(await isSpeechReady(parts)) || isOver())) return;
   firstRound.reset();
   film.setState({
+    ...NO_BOARD,
     lastFilm: lastFilmOf(film.getState()),
     preflightContract,
-    drafts: [],
-    boardEdits: NO_BOARD_EDITS,
-    boardAssignmentSnapshot: null,
-    initialRoundPreparedJobId: null,
-    review: null,
-    cloudJobId: null,
-    generateState: 'idle',
   });
   steps.show('grid');
   await run.generate();

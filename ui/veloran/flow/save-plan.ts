@@ -1,3 +1,4 @@
+import { boardOf } from '../../../common/films/film-board.ts';
 import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
 import type {
   ProjectIndexEntry,
@@ -25,19 +26,6 @@ const projectFlow = (film: FlowState): StoredFlow => {
   for (const name of ELSEWHERE) delete flow[name];
   return flow;
 };
-
-/** What a film gives up for a new one: until that is made, its project keeps them. */
-const BOARD = [
-  'review',
-  'cloudJobId',
-  'generateState',
-  'drafts',
-  'initialRoundPreparedJobId',
-  'boardEdits',
-  'boardAssignmentSnapshot',
-  'boardPlanInput',
-  'contractSongPath',
-] as const satisfies (keyof FlowState)[];
 
 export const weddingOf = ({ id, weddingId }: Pick<ProjectRecord, 'id' | 'weddingId'>): string =>
   weddingId ?? id;
@@ -127,8 +115,7 @@ const besideBoard = (project: ProjectRecord, now: ProjectRecord): ProjectRecord 
   // The film that is on its way has a project of its own once it is left.
   if (flow.cloudJobId)
     return { ...project, savedAt, flow: { ...project.flow, dupScan: flow.dupScan } };
-  const board = Object.fromEntries(BOARD.map((name) => [name, project.flow[name]]));
-  return { ...now, hasBoard: true, flow: { ...flow, ...board } };
+  return { ...now, hasBoard: true, flow: { ...flow, ...boardOf(project.flow) } };
 };
 
 interface Known {
