@@ -26,6 +26,7 @@ vi.mock('../resume.ts', async (load) => ({
   ...(await load<object>()),
   readResumeProduct: () => resumed.product,
 }));
+vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({ tovixProjectStorage: {} }));
 vi.mock('./open-project.ts', () => ({ openProject: async () => true }));
 
 const movie = (id: string, savedAt: number, zaze: FullMovieState) => ({
