@@ -26,12 +26,11 @@ import { createShotPreview, type ShotPreview } from './playback/shot-preview.ts'
 import { createStory, type Story } from './playback/story.ts';
 import { signalRevisions } from './revisions/revision-activity.ts';
 import { createRevisions, type Revisions } from './revisions/revisions.ts';
-import { type Build, type BuildOutcome, type BuildParts, createBuild } from './rounds/build.ts';
+import { type Build, type BuildParts, createBuild } from './rounds/build.ts';
 import { followFirstRound } from './rounds/build-first-round.ts';
 import { followLostSources } from './rounds/follow-lost-sources.ts';
 import { type KeptMonitorPlace, keepMonitorPlace } from './rounds/kept-monitor-place.ts';
-import { createMoviePreparation } from './rounds/prepare-movie.ts';
-import type { RenderReport } from './rounds/render-draft.ts';
+import { createMoviePreparation, type MoviePreparation } from './rounds/prepare-movie.ts';
 import { createRounds, type Rounds } from './rounds/rounds.ts';
 import { followShortcuts } from './shortcuts.ts';
 import { createShownFilm, createSurroundings, type ShownFilmStore } from './shown-film.ts';
@@ -40,7 +39,7 @@ import { prefetchStoragePosters } from './storage/storage-posters.ts';
 import { type BoardStorage, followView } from './view-storage.ts';
 
 /** The film as one can see and touch it. */
-export interface Board extends BoardChanges {
+export interface Board extends BoardChanges, MoviePreparation {
   /** What the film is called by those who get it. */
   title(): string;
   shown: ShownFilmStore;
@@ -64,8 +63,6 @@ export interface Board extends BoardChanges {
   /** Tells the service what is done on the board. */
   track: Usage['track'];
   storage: ClipStorage;
-  /** The film of the round that is shown, made again when its file is gone. */
-  prepareMovie(onProgress?: (report: RenderReport) => void): Promise<BuildOutcome>;
   /** Makes the first round by itself, and keeps the view, until the returned function is called. */
   follow(): () => void;
   /** What goes on only while it is on screen, until the returned function is called. */
@@ -150,7 +147,7 @@ export const createBoard = (parts: Parts): Board => {
     marks,
     track,
     storage: clipStorage,
-    prepareMovie: createMoviePreparation({ changes, shown, bed }),
+    ...createMoviePreparation({ changes, shown, bed }),
     follow: () => {
       const stops = [
         followView({ changes, camera, storage, shown }),

@@ -2,10 +2,8 @@ import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
 import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import { driveName } from '../../common/media/drive-name.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
-import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
 import { allFilesOnline, LONGEST_LOOK_MS } from '../media/files-online.ts';
-import { mediaUrlToPath } from '../media/media-url.ts';
 import { inTime } from '../shared/in-time.ts';
 import { reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
@@ -28,42 +26,16 @@ const isOnline = (files: (string | { path: string })[]): Promise<boolean> =>
 
 const recordingsOf = async ({ name = '', uncut }: FullMovieChapter): Promise<ChapterFilm[]> => {
   const files = liveSourceFiles(uncut?.result);
-  if (files.length > 0 && !(await isOnline(files))) throw new Error(awayText(files, name));
+  if (files.length > 0 && !(await isOnline(files)))
+    throw new FilesAway(
+      files.map(({ path }) => path),
+      name,
+    );
   return files.map(({ path, duration }, index) => ({
     name: `${name} ${index + 1}`,
     path,
     segments: [{ sourceStart: 0, duration, shared: uncut?.result?.video?.[index]?.shared }],
   }));
-};
-
-/** Null where the film lies at the service only. */
-const findFilm = async (
-  { reports }: Pick<Movie, 'reports'>,
-  chapter: FullMovieChapter,
-): Promise<FullFilm | null> => {
-  const report = () => reportOf(reports.getState(), chapter);
-  const { monitor, timeline } = report();
-  if (monitor?.findFullFilm) return monitor.findFullFilm();
-  const path = mediaUrlToPath(monitor?.videoUrl ?? '');
-  const prepare = monitor?.onPreparePreview;
-  if (!prepare || (path && (await isOnline([path])))) return path ? { path } : null;
-  return {
-    sources: sourceFilesOf(timeline ? [timeline.clips, timeline.songs] : chapter.uncut?.result),
-    make: async ({ signal, onProgress }) => {
-      const stop = reports.subscribe(() => onProgress(report().progress?.pct ?? 0));
-      const cancel = () => monitor.onCancelPreview?.();
-      signal.addEventListener('abort', cancel);
-      try {
-        const made = await prepare();
-        if (!made.ok || !made.path)
-          throw new Error(made.error || 'The chapter could not be prepared.');
-        return made.path;
-      } finally {
-        stop();
-        signal.removeEventListener('abort', cancel);
-      }
-    },
-  };
 };
 
 const partOf = async (
@@ -74,9 +46,9 @@ const partOf = async (
   const isLive = chapterMode(chapter) === 'live';
   const recordings = isLive ? await recordingsOf(chapter) : [];
   if (recordings.length > 0) return { name, films: recordings };
-  const found = await findFilm(movie, chapter);
+  const { monitor, timeline } = reportOf(movie.reports.getState(), chapter);
+  const found = await monitor?.findFullFilm?.();
   if (!found) return { name, films: [] };
-  const { timeline } = reportOf(movie.reports.getState(), chapter);
   const segments = (isLive ? uncut?.result?.video : undefined)?.map(
     ({ tlStart, tlEnd, shared }) => ({
       ...{ sourceStart: tlStart, duration: tlEnd - tlStart, shared },
@@ -88,12 +60,21 @@ const partOf = async (
 };
 
 /** Names the drives, where they have names. */
-const awayText = (files: (string | { path: string })[], chapters: string): string => {
-  const paths = files.map((file) => (typeof file === 'string' ? file : file.path));
+const awayText = (paths: string[], chapters: string): string => {
   const drives = [...new Set(paths.map(driveName))].filter((drive) => drive !== null);
   if (drives.length === 0) return `${chapters}: connect the drive with the original files.`;
   return `Connect ${drives.map((drive) => `“${drive}”`).join(' and ')} with the original files of ${chapters}.`;
 };
+
+/** What is asked for is asked for only until these files are there. */
+export class FilesAway extends Error {
+  readonly files: string[];
+
+  constructor(files: string[], chapters: string) {
+    super(awayText(files, chapters));
+    this.files = files;
+  }
+}
 
 const assertOriginals = async (parts: FilmPart[]): Promise<void> => {
   const needed = parts.flatMap(({ name, missing }) =>
@@ -105,7 +86,10 @@ const assertOriginals = async (parts: FilmPart[]): Promise<void> => {
   const away = needed.filter((_, index) => found?.[index] !== true);
   if (away.length === 0) return;
   const names = [...new Set(away.map(({ name }) => name))];
-  throw new Error(awayText(away, names.join(' and ')));
+  throw new FilesAway(
+    away.map(({ path }) => path),
+    names.join(' and '),
+  );
 };
 
 /** Throws what stands in the way of a film of all these chapters, before anything is made. */

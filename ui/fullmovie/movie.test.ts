@@ -428,7 +428,8 @@ test('an export whose movie was left tells how far it is, and is not said to be 
   const movie = openMovie({ chapters: [{ id: 'closing', flow: { cloudJobId: 'job_1' } }] });
   const { onReport } = movie.reportsOf('closing');
   const timeline = { clips: [{}], round: 1 } as unknown as MontageTimeline;
-  const monitor = { id: 'closing', name: 'Outro', videoUrl: 'file:///outro.mp4' };
+  const findFullFilm = async () => ({ path: '/outro.mp4' });
+  const monitor = { id: 'closing', name: 'Outro', findFullFilm };
   onReport({ api: null, timeline, monitor });
   const close = movie.open();
   const film = createWholeFilm(movie);

@@ -8,12 +8,13 @@ import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
 import { LONGEST_LOOK_MS } from '../media/files-online.ts';
+import { whileAnyAway, whileAway } from '../media/while-away.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
 import { fileManager } from '../shared/file-manager.ts';
 import { inTime } from '../shared/in-time.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { markExport, unmarkExport } from './export-mark.ts';
-import { countMissing, findParts, makeFilms } from './film-parts.ts';
+import { countMissing, FilesAway, findParts, makeFilms } from './film-parts.ts';
 import { cutOfChapter } from './model/chapter-cut.ts';
 import { chapterFilms } from './model/chapter-films.ts';
 import { areOpen, isChapterDone, reportOf } from './model/chapter-status.ts';
@@ -21,7 +22,7 @@ import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import type { Movie } from './movie.ts';
-import { cutJob, loadCutPlan } from './multicam/cut-plan.ts';
+import { filesOfPlan, findCutJob, loadCutPlan } from './multicam/cut-plan.ts';
 import { tellIfTimelineWaits } from './timeline-waits.ts';
 
 interface State {
@@ -108,6 +109,11 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     );
   };
 
+  const whileTold = (message: string) => ({
+    isTold: () => screen.getState().message === message,
+    takeBack: () => screen.setState({ message: '' }),
+  });
+
   const end = async (): Promise<void> => {
     movieExports.setState({ [movie.projectId]: undefined });
     // An application that was killed answers nothing, and the mark stays for its next start.
@@ -138,7 +144,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     return deliveryName({ weddingDate, paths, label: 'Full movie' });
   };
 
-  /** Null for a cut of which the service tells nothing. */
+  /** Null for a cut of which the service has no list any more. */
   const forEditor = async (chapter: FullMovieChapter): Promise<TimelineChapter | null> => {
     const { name = '', uncut, engine } = chapter;
     const mode = chapterMode(chapter);
@@ -150,9 +156,9 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       return { name, kind: 'montage', clips, songs, songEnding };
     }
     const cut = engine === 'zaze' ? record.getState().ceremony : cutOfChapter(chapter);
-    const job = cutJob(cut);
+    const job = await findCutJob(cut);
     if (!job?.edlUrl || !job.syncUrl) return null;
-    const plan = await loadCutPlan(cut).catch((cause) => {
+    const plan = await loadCutPlan(cut, job).catch((cause) => {
       throw new Error(`${name}: could not load the cut list`, { cause });
     });
     return { ...plan, name, kind: 'live' };
@@ -220,6 +226,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         state.setState({ phase: 'idle', pct: 0 });
         screen.setState({ message });
         own.failure = message;
+        if (error instanceof FilesAway) whileAway({ files: error.files, ...whileTold(message) });
         if (!own.isSeen())
           addToast({ message: `The full movie was not exported: ${message}`, type: 'error' });
       } finally {
@@ -247,20 +254,37 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       timelineKey = key;
       screen.setState({ message: '' });
       state.setState({ isBuildingTimeline: true, timelinePct: 0 });
+      let needed: string[] = [];
       try {
-        const chapters = (await Promise.all(finished().map(forEditor))).filter(
-          (chapter) => chapter !== null,
-        );
-        if (chapters.length === 0) throw new Error('Finish at least one chapter first');
+        const made = finished();
+        const found = await Promise.all(made.map(forEditor));
+        const chapters = found.filter((chapter) => chapter !== null);
+        const left = made.flatMap(({ name = '' }, place) => (found[place] ? [] : [name]));
+        const noCutList = `the service has no cut list of ${left.join(' and ')} any more.`;
+        if (chapters.length === 0)
+          throw new Error(
+            left.length > 0 ? `No timeline: ${noCutList}` : 'Finish at least one chapter first',
+          );
         if (!still()) return;
+        needed = chapters.flatMap((chapter) =>
+          chapter.kind === 'live' ? filesOfPlan(chapter) : sourceFilesOf(chapter),
+        );
         const reply = await desktopBridge()?.fullMovieOpenInEditor(
           { editor, chapters, key },
           ({ pct }) => still() && state.setState({ timelinePct: pct }),
         );
         if (!reply?.ok) throw new Error(reply?.error || 'Timeline build failed');
         tellIfTimelineWaits(reply);
+        if (left.length > 0)
+          addToast({
+            message: `Not all chapters are on the timeline: ${noCutList}`,
+            type: 'error',
+          });
       } catch (error) {
-        if (still()) screen.setState({ message: errorMessage(error) });
+        if (!still()) return;
+        const message = errorMessage(error);
+        screen.setState({ message });
+        void whileAnyAway({ files: needed, ...whileTold(message) });
       } finally {
         if (still()) state.setState({ isBuildingTimeline: false });
       }

@@ -81,21 +81,31 @@ export const roundOnBoard = ({
   return { saved, round: saved ?? unsavedFirstRound(shown.getState()), dockRound };
 };
 
+interface Held extends ReturnType<typeof roundOnBoard> {
+  cloudJobId: string | null;
+}
+
+export interface MoviePreparation {
+  /** The film of the round that is shown, made again when its file is gone; who asks meanwhile waits for it. */
+  prepareMovie(onProgress?: (report: RenderReport) => void): Promise<BuildOutcome>;
+  /** The same film, made later: what is changed on the board until then changes nothing of it. */
+  holdMovie(): MoviePreparation['prepareMovie'];
+}
+
 interface Parts {
   changes: BoardChanges;
   shown: ShownFilmStore;
   bed: Pick<Bed, 'build'>;
 }
 
-export const createMoviePreparation = ({ changes, shown, bed }: Parts) => {
+export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePreparation => {
   const { film, view } = changes;
 
   const prepare = async (
-    { saved, round, dockRound }: ReturnType<typeof roundOnBoard>,
+    { saved, round, dockRound, cloudJobId }: Held,
     report: (report: RenderReport) => void,
   ): Promise<BuildOutcome> => {
     if (!round) return { ok: false, error: 'No saved edit is available.' };
-    const { cloudJobId } = film.getState();
     // The round's own song: the project may play another one by now.
     const songPath = round.songPath ?? (await bed.build().catch(() => null))?.path ?? '';
     const sources = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
@@ -132,10 +142,11 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts) => {
 
   const films = createSingleFlight<BuildOutcome, [report: RenderReport]>();
 
-  /** Who asks while it is made waits for the same film. */
-  return (onProgress?: (report: RenderReport) => void): Promise<BuildOutcome> => {
-    const lost = roundOnBoard({ film, view, shown });
-    const name = lost.saved?.moviePath || 'unsaved';
-    return films.run(name, (report) => prepare(lost, report), onProgress);
+  const holdMovie = (): MoviePreparation['prepareMovie'] => {
+    const { cloudJobId } = film.getState();
+    const held = { ...roundOnBoard({ film, view, shown }), cloudJobId };
+    const name = held.saved?.moviePath || `unsaved ${cloudJobId}`;
+    return (onProgress) => films.run(name, (report) => prepare(held, report), onProgress);
   };
+  return { holdMovie, prepareMovie: (onProgress) => holdMovie()(onProgress) };
 };

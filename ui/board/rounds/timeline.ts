@@ -16,10 +16,9 @@ export interface BoardTimeline {
   /** Seconds. */
   duration: number;
   round: number | null;
-  prepareMovie: Board['prepareMovie'];
 }
 
-type Parts = Pick<Board, 'title' | 'film' | 'view' | 'shown' | 'notice' | 'prepareMovie'>;
+type Parts = Pick<Board, 'title' | 'film' | 'view' | 'shown' | 'notice'>;
 
 const timelineOf = (board: Parts): BoardTimeline | null => {
   const { round } = roundOnBoard(board);
@@ -32,7 +31,6 @@ const timelineOf = (board: Parts): BoardTimeline | null => {
     moviePath: round.movieAvailable === false ? null : round.moviePath || null,
     duration: Number.isFinite(round.total) ? round.total : 0,
     round: round.round ?? null,
-    prepareMovie: board.prepareMovie,
   };
 };
 

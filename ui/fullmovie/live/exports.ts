@@ -18,7 +18,7 @@ export interface LiveExports {
 
 export const createLiveExports = (
   { part, name }: LiveHost,
-  { state, prepareMovie }: Preparing,
+  { state, fail, prepareMovie }: Preparing,
 ): LiveExports => {
   const leaving: LiveExports['leaving'] = createStore<'timeline' | 'film' | null>(() => null);
 
@@ -33,7 +33,7 @@ export const createLiveExports = (
     try {
       await go();
     } catch (error) {
-      state.setState({ error: errorMessage(error) || failure });
+      fail(errorMessage(error) || failure, sourceFilesOf(part.getState().result));
     } finally {
       leaving.setState(null, true);
     }

@@ -5,7 +5,7 @@ import type { LivePart } from '../../../common/projects/full-movie-project.ts';
 import { filesInSections, mergeFootageLibrary } from '../../projects/library/footage-library.ts';
 import { baseName } from '../../shared/base-name.ts';
 
-export const pathsOf = (footage: FootageFile[]): string[] => footage.map(({ path }) => path);
+export const pathsOf = (footage: { path: string }[]): string[] => footage.map(({ path }) => path);
 
 /** The footage of a chapter that is shown for the first time. */
 export const seedLiveChapterFootage = (

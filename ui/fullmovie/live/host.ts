@@ -1,5 +1,6 @@
 import type { FullMovieChapter, LivePart } from '../../../common/projects/full-movie-project.ts';
 import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
+import { chapterMode } from '../model/chapters.ts';
 import type { Movie } from '../movie.ts';
 
 /** Where a Live chapter is kept. */
@@ -9,6 +10,8 @@ export interface LiveHost {
   part: DerivedStore<LivePart>;
   change(changes: Partial<LivePart>): void;
   name(): string;
+  /** The chapter is still in its movie, and made this way. */
+  isWanted(): boolean;
 }
 
 const EMPTY: LivePart = {};
@@ -23,5 +26,9 @@ export const createLiveHost = (movie: Movie, id: string): LiveHost => {
     part: deriveStore([movie.record], read),
     change: (changes) => movie.reportsOf(id).onChange({ uncut: { ...read(), ...changes } }),
     name: () => find()?.name ?? '',
+    isWanted: () => {
+      const chapter = find();
+      return chapter !== undefined && chapterMode(chapter) === 'live';
+    },
   };
 };

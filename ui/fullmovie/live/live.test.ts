@@ -195,7 +195,7 @@ test('an exported film is shown until a chapter has another one, or its file is 
 });
 
 test('an export that is cancelled while a chapter gets its film ends there', async () => {
-  let finish = () => {};
+  let finish: (() => void) | undefined;
   const fullMovieExport = vi.fn(async () => ({ ok: true, file: '/whole.mp4' }) as const);
   const { live, movie } = openLive(1, {
     fullMovieExport,
@@ -211,17 +211,65 @@ test('an export that is cancelled while a chapter gets its film ends there', asy
   live.recorders.add(['/a.wav']);
   await live.preparing.run();
   const whole = createWholeFilm(movie);
-  const isPreparing = () => live.preparing.state.getState().isPreparing;
   await vi.waitFor(() => expect(movie.reports.getState().party?.monitor).toBeTruthy());
   const exporting = whole.exportFilm();
-  await vi.waitFor(() => expect(isPreparing()).toBe(true));
+  await vi.waitUntil(() => finish);
   whole.cancel();
   expect(whole.state.getState().phase).toBe('idle');
-  finish();
+  finish?.();
   await exporting;
   // Only where to.
   expect(fullMovieExport).toHaveBeenCalledOnce();
   expect(movie.screen.getState().message).toBe('Export cancelled');
+});
+
+test.each<[string, (opened: ReturnType<typeof openLive>) => void]>([
+  ['is changed', ({ live }) => live.recorders.change([])],
+  ['is removed', ({ movie }) => movie.changeChapters(() => [])],
+  ['is left', ({ close }) => close()],
+])('an export has a chapter that %s meanwhile as it was when it began', async (_what, change) => {
+  const exported: string[] = [];
+  const opened = openLive(1, {
+    prepareLiveChapter: async (request) => {
+      if (request.prepared) change(opened);
+      return { ok: true, ...prepared(request), moviePath: request.prepared ? '/live.mp4' : '' };
+    },
+    fullMovieExport: async ({ films }) => {
+      exported.push(...films.map(({ path }) => path));
+      return { ok: true, file: '/whole.mp4' };
+    },
+  });
+  const { live, movie } = opened;
+  live.recorders.add(['/a.wav']);
+  await live.preparing.run();
+  const whole = createWholeFilm(movie);
+  await vi.waitFor(() => expect(movie.reports.getState().party?.monitor).toBeTruthy());
+  await whole.exportFilm();
+  expect(movie.screen.getState().message).toBe('');
+  expect(exported).toEqual(['/live.mp4']);
+});
+
+test('a chapter is prepared on while another movie is open, and shows how far it is', async () => {
+  let finish: (() => void) | undefined;
+  const { live, movie, close } = openLive(1, {
+    prepareLiveChapter: async (request) => {
+      await new Promise<void>((resolve) => {
+        finish = resolve;
+      });
+      return { ok: true, ...prepared(request) };
+    },
+  });
+  const run = live.preparing.run();
+  await vi.waitUntil(() => finish);
+  close();
+  const again = createLive(movie, 'party');
+  const closeAgain = again.open();
+  expect(movie.reports.getState().party?.isRunning).toBe(true);
+  finish?.();
+  await run;
+  expect(again.part.getState().result?.duration).toBe(10);
+  expect(movie.reports.getState().party?.isRunning).toBe(false);
+  closeAgain();
 });
 
 test('a recorder lies where it is heard, and the next one goes on from there', () => {

@@ -7,7 +7,8 @@ import { createLiveExports, type LiveExports } from './exports.ts';
 import { withMovedFiles } from './footage-rules.ts';
 import { createLiveHost } from './host.ts';
 import { createLiveFootage, type LiveFootage } from './live-footage.ts';
-import { createPreparing, type Preparing } from './preparing.ts';
+import type { Preparing } from './preparing.ts';
+import { followPreparing, openPreparing } from './preparing-away.ts';
 import { createRecorders, type Recorders } from './recorders.ts';
 import { tellMovie } from './telling.ts';
 
@@ -32,7 +33,7 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
   const host = createLiveHost(movie, chapterId);
   const { part } = host;
   const page = createStore<LivePage>(() => ({ recorderMessage: '', showsFiles: false }));
-  const preparing = createPreparing(host);
+  const preparing = openPreparing(host);
   const { state } = preparing;
   const footage = createLiveFootage(host, () => state.getState().isPreparing);
   const clearError = () => state.setState({ error: '' });
@@ -68,7 +69,7 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     open: () => {
       const stops = [
         footage.follow(),
-        preparing.follow(),
+        followPreparing(host, preparing),
         tellMovie({ host, preparing, exports }),
         part.subscribe(({ result }) => {
           // A new film shows itself.

@@ -3,9 +3,11 @@ import type { LiveChapterResult } from '../../../common/films/live-chapter.ts';
 import { liveSourceFiles } from '../../../common/films/live-source-plan.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
-import { createRuns } from '../../shared/latest-run.ts';
+import { whileAnyAway, whileAway } from '../../media/while-away.ts';
+import type { FilmWork, FullFilm } from '../model/hand-over.ts';
 import { DRIVE_AWAY } from '../monitor/chapter-monitor.ts';
-import { filmedIn } from './footage-rules.ts';
+import { neededFiles, prepareLive, renderLive } from './chapter-work.ts';
+import { filmedIn, pathsOf } from './footage-rules.ts';
 import type { LiveHost } from './host.ts';
 
 export const MOST_FILES = 100;
@@ -30,113 +32,124 @@ export interface Preparing {
   run(): Promise<void>;
   /** Finds a film of the finished chapter, or renders one. */
   prepareMovie(): Promise<PlayableFilm>;
+  /** The chapter's film as it is now, for the whole movie: what is changed since changes nothing of it. */
+  findFullFilm(): Promise<FullFilm>;
   cancel(): void;
-  follow(): () => void;
+  /** Tells what went wrong until another try, or until the files that it needs are there again. */
+  fail(error: string, files?: string[], onBack?: () => void): void;
 }
-
-const pathsOf = (files: { path: string }[]): string[] => files.map(({ path }) => path);
 
 const isOnline = (paths: string[]): Promise<boolean> =>
   allFilesOnline(paths, desktopBridge()?.checkFilesExist);
 
-export const createPreparing = ({ id, part, change }: LiveHost): Preparing => {
-  const key = `live-${id}-${crypto.randomUUID()}`;
+export const createPreparing = ({ part, change }: LiveHost): Preparing => {
   const state = createStore<LiveWork>(() => ({ isPreparing: false, pct: 0, error: '' }));
-  const runs = createRuns();
+  let work = new AbortController();
+  const tell = (pct: number) => state.setState({ pct });
 
-  const ask = async (
-    files: string[],
-    prepared: LiveChapterResult | null = null,
-  ): Promise<LiveChapterResult> => {
-    const { recorders = [] } = part.getState();
-    const request = { key, files, recorders, ...(prepared && { prepared }) };
-    const reply = await desktopBridge()?.prepareLiveChapter(request);
-    const failure = prepared ? 'The video could not be prepared.' : NOT_PREPARED;
-    if (!reply?.ok) throw new Error(reply?.error || failure);
-    const { ok: _ok, ...result } = reply;
-    return result;
-  };
-
-  const fail = (error: string): PlayableFilm => {
+  const fail: Preparing['fail'] = (error, files = [], onBack) => {
     state.setState({ error });
-    return { ok: false, error };
+    const isTold = () => state.getState().error === error;
+    const takeBack = () => {
+      state.setState({ error: '' });
+      onBack?.();
+    };
+    if (error === DRIVE_AWAY) whileAway({ files, isTold, takeBack });
+    else void whileAnyAway({ files, isTold, takeBack });
   };
 
-  const run = async (): Promise<void> => {
-    const before = part.getState();
-    const { footage = [], recorders = [] } = before;
-    const tagged = pathsOf(footage.filter(({ tag }) => tag));
-    if (state.getState().isPreparing || tagged.length === 0) return;
-    if (tagged.length > MOST_FILES) return state.setState({ error: TOO_MANY_FILES });
-    const still = runs.begin();
+  /** While the chapter shows how far it is; null: it was cancelled. */
+  const show = async <Made>(make: (work: FilmWork) => Promise<Made>): Promise<Made | null> => {
+    work = new AbortController();
+    const { signal } = work;
     state.setState({ isPreparing: true, pct: 0, error: '' });
     try {
-      if (!(await isOnline([...tagged, ...recorders]))) throw new Error(DRIVE_AWAY);
-      if (!still()) return;
-      const result = await ask(tagged);
-      if (!still()) return;
-      // Footage that came meanwhile would be missing in a film that counts as finished.
-      if (filmedIn(part.getState()) !== filmedIn(before))
-        throw new Error('The footage has changed meanwhile. Generate the full movie again.');
-      const submittedAt = Date.now();
-      change({ result, submittedFiles: footage.map((file) => ({ ...file, submittedAt })) });
+      const made = await make({ signal, onProgress: tell });
+      return signal.aborted ? null : made;
     } catch (error) {
-      const { message } = error as Error;
-      if (!still() || message === 'Cancelled') return;
-      const isLong = message.length >= LONGEST_ERROR;
-      state.setState({ error: isLong ? `${NOT_PREPARED} Check the source files.` : message });
+      if (signal.aborted) return null;
+      throw error;
     } finally {
       state.setState({ isPreparing: false });
     }
   };
 
-  const render = async (result: LiveChapterResult): Promise<PlayableFilm> => {
-    const sources = liveSourceFiles(result);
-    const { preparedFiles } = result;
-    runs.begin();
-    state.setState({ isPreparing: true, pct: 0, error: '' });
+  const run = async (): Promise<void> => {
+    const before = part.getState();
+    const { footage = [], recorders = [] } = before;
+    const files = pathsOf(footage.filter(({ tag }) => tag));
+    if (state.getState().isPreparing || files.length === 0) return;
+    if (files.length > MOST_FILES) return state.setState({ error: TOO_MANY_FILES });
     try {
-      const made = await ask(pathsOf(preparedFiles.length > 0 ? preparedFiles : sources), result);
-      if (!made.moviePath) throw new Error('The video could not be prepared.');
-      if (sources.length === 0) change({ result: made });
+      const result = await show(async (own) => {
+        if (!(await isOnline([...files, ...recorders]))) throw new Error(DRIVE_AWAY);
+        own.signal.throwIfAborted();
+        return prepareLive({ files, recorders }, own);
+      });
+      if (!result) return;
+      // Footage that came meanwhile would be missing in a film that counts as finished.
+      if (filmedIn(part.getState()) !== filmedIn(before))
+        throw new Error('The footage has changed meanwhile. Generate the full movie again.');
+      const submittedAt = Date.now();
+      change({ result, submittedFiles: footage.map((file) => ({ ...file, submittedAt })) });
+    } catch (cause) {
+      const { message } = cause as Error;
+      const isLong = message.length >= LONGEST_ERROR;
+      const error = isLong ? `${NOT_PREPARED} Check the source files.` : message;
+      fail(error, [...files, ...recorders]);
+    }
+  };
+
+  /** Whoever wants the chapter's film next finds it. */
+  const keepMovie = (made: LiveChapterResult): void => {
+    if (part.getState().result?.outputDir === made.outputDir) change({ result: made });
+  };
+
+  const prepareMovie = async (): Promise<PlayableFilm> => {
+    const { result } = part.getState();
+    if (!result || state.getState().isPreparing)
+      return { ok: false, error: 'Please wait for this chapter.' };
+    const sources = pathsOf(liveSourceFiles(result));
+    const needed = sources.length > 0 ? sources : neededFiles(result);
+    if (!(await isOnline(needed))) {
+      fail(DRIVE_AWAY, needed);
+      return { ok: false, error: DRIVE_AWAY };
+    }
+    const [only, ...others] = sources;
+    if (only && others.length === 0) return { ok: true, path: only };
+    const { moviePath } = result;
+    if (!only && moviePath && (await isOnline([moviePath]))) return { ok: true, path: moviePath };
+    try {
+      const made = await show((own) => renderLive(result, own));
+      if (!made) return { ok: false, error: 'Cancelled' };
+      if (sources.length === 0) keepMovie(made);
       return { ok: true, path: made.moviePath, temporary: sources.length > 1 };
     } catch (error) {
-      return fail((error as Error).message);
-    } finally {
-      state.setState({ isPreparing: false });
+      const { message } = error as Error;
+      fail(message, needed);
+      return { ok: false, error: message };
     }
   };
 
   return {
     state,
     run,
-    prepareMovie: async () => {
-      const { result, footage = [] } = part.getState();
-      const sources = liveSourceFiles(result);
-      const needed = sources.length > 0 ? sources : footage.filter(({ tag }) => tag);
-      if (!(await isOnline(pathsOf(needed)))) return fail(DRIVE_AWAY);
-      const [only, ...others] = sources;
-      if (only && others.length === 0) return { ok: true, path: only.path };
-      const { moviePath } = result ?? {};
-      if (!only && moviePath && (await isOnline([moviePath]))) return { ok: true, path: moviePath };
-      if (!result || state.getState().isPreparing)
-        return { ok: false, error: 'Please wait for this chapter.' };
-      return render(result);
-    },
-    cancel: () => {
-      runs.drop();
-      void desktopBridge()?.cancelLiveChapter(key);
-    },
-    follow: () => {
-      const stop = desktopBridge()?.onLiveChapterProgress((event) => {
-        if (event.key === key) state.setState({ pct: event.pct });
-      });
-      return () => {
-        stop?.();
-        if (!state.getState().isPreparing) return;
-        runs.drop();
-        void desktopBridge()?.cancelLiveChapter(key);
+    prepareMovie,
+    fail,
+    findFullFilm: async () => {
+      const { result } = part.getState();
+      if (!result) throw new Error('Please wait for this chapter.');
+      const { moviePath } = result;
+      if (moviePath && (await isOnline([moviePath]))) return { path: moviePath };
+      return {
+        sources: neededFiles(result),
+        make: async (own) => {
+          const made = await renderLive(result, own);
+          keepMovie(made);
+          return made.moviePath;
+        },
       };
     },
+    cancel: () => work.abort(),
   };
 };

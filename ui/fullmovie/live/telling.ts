@@ -58,7 +58,8 @@ const followFilm = ({ host, preparing, exports }: Parts): (() => void) => {
     const urls = (await Promise.all(played.map(resolveMediaUrl))).filter((url) => url !== null);
     if (!still()) return;
     const isWhole = urls.length === played.length;
-    if (!isWhole && sources.length > 0) preparing.state.setState({ error: DRIVE_AWAY });
+    if (!isWhole && sources.length > 0)
+      preparing.fail(DRIVE_AWAY, sourceFiles, () => void tell(told));
     onMonitor({
       ...{ id, name: name(), duration: result.duration },
       videoUrl: isWhole ? urls[0] : null,
@@ -66,7 +67,7 @@ const followFilm = ({ host, preparing, exports }: Parts): (() => void) => {
       sourceFiles,
       sourceDurations: sources.map(({ duration }) => duration),
       onPreparePreview: preparing.prepareMovie,
-      onCancelPreview: preparing.cancel,
+      findFullFilm: preparing.findFullFilm,
       onOpenEditor: exports.openEditor,
       onExport: exports.exportFilm,
       exportLabel: 'EXPORT VIDEO',

@@ -40,7 +40,6 @@ export interface MontageTimeline {
   /** Seconds. */
   duration: number;
   round: number | null;
-  prepareMovie(): Promise<{ ok: true; path: string } | { ok: false; error: string }>;
 }
 
 export interface FilmWork {
@@ -70,8 +69,7 @@ export interface ChapterMonitorEntry {
   pending?: boolean;
   /** Makes the film of a chapter that has none. */
   onPreparePreview?(): Promise<{ ok: boolean; path?: string; error?: string }>;
-  onCancelPreview?(): void;
-  /** Where the monitor plays a smaller film than the whole movie takes. */
+  /** For the whole movie: the chapter's film as it is now, whatever becomes of the chapter meanwhile. */
   findFullFilm?(): Promise<FullFilm>;
   onOpenEditor?(editor: ChapterEditor): void;
   onExport?(): void;

@@ -3,6 +3,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { createMonitorPlace, type MonitorPlace } from '../../kit/monitor/monitor-place.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { createFilmPlayer, type FilmPlayer } from '../../media/playing/film-player.ts';
+import { whileAway } from '../../media/while-away.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { ChapterMonitorEntry } from '../model/hand-over.ts';
 
@@ -16,6 +17,8 @@ interface State {
   isPreparing: boolean;
   /** Plays as soon as its film is there. */
   waitingId: string | null;
+  /** Another one once a film can be loaded that could not. */
+  loading: number;
 }
 
 /** Plays one chapter at a time, and has the film of a chapter made that has none yet. */
@@ -42,6 +45,7 @@ export const createChapterMonitor = (): ChapterMonitor => {
     error: '',
     isPreparing: false,
     waitingId: null,
+    loading: 0,
   }));
   const runs = createRuns();
   /** Whoever turns away from a chapter does not wait for its film any more. */
@@ -55,6 +59,19 @@ export const createChapterMonitor = (): ChapterMonitor => {
   const close = (): void => {
     player.pause();
     turn({ isOpen: false });
+  };
+
+  const missDrive = (files: string[]): void => {
+    state.setState({ error: DRIVE_AWAY });
+    const { selectedId } = state.getState();
+    whileAway({
+      files,
+      isTold: () => {
+        const now = state.getState();
+        return now.error === DRIVE_AWAY && now.selectedId === selectedId;
+      },
+      takeBack: () => state.setState(({ loading }) => ({ error: '', loading: loading + 1 })),
+    });
   };
 
   const prepare = async ({ id, onPreparePreview }: ChapterMonitorEntry): Promise<void> => {
@@ -88,12 +105,12 @@ export const createChapterMonitor = (): ChapterMonitor => {
       const isOnline = sourceFiles.length === 0 || (await allFilesOnline(sourceFiles, check));
       // A drive that wakes up takes its time: another click, or another chapter, counts alone.
       if (!still()) return;
-      if (!isOnline) return state.setState({ error: DRIVE_AWAY });
+      if (!isOnline) return missDrive(sourceFiles);
       state.setState({ error: '' });
       if (!videoUrl && sourceFiles.length === 0 && onPreparePreview) return prepare(entry);
       player.toggle();
     },
-    fail: ({ sourceFiles }) =>
-      state.setState({ error: sourceFiles?.length ? DRIVE_AWAY : NO_PREVIEW }),
+    fail: ({ sourceFiles = [] }) =>
+      sourceFiles.length > 0 ? missDrive(sourceFiles) : state.setState({ error: NO_PREVIEW }),
   };
 };

@@ -70,6 +70,7 @@ const Played = ({ monitor }: { monitor: ChapterMonitor }) => (
 /** The picture of a chapter's film, or of its recordings one after another. */
 const Picture = ({ monitor, entry }: { monitor: ChapterMonitor; entry: ChapterMonitorEntry }) => {
   const { id, videoUrl, sourceUrls = [], sourceDurations = [], duration = 0 } = entry;
+  const loading = useStore(monitor.state, (state) => state.loading);
   useEffect(() => {
     if (!videoUrl || monitor.state.getState().waitingId !== id) return;
     monitor.state.setState({ waitingId: null });
@@ -82,7 +83,7 @@ const Picture = ({ monitor, entry }: { monitor: ChapterMonitor; entry: ChapterMo
       : [{ url: videoUrl }];
   return (
     <FilmVideo
-      key={`${id} ${videoUrl}`}
+      key={`${id} ${videoUrl} ${loading}`}
       player={monitor.player}
       files={files}
       length={duration}

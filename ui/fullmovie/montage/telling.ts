@@ -1,5 +1,8 @@
+import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { type BoardTimeline, followTimeline } from '../../board/rounds/timeline.ts';
+import { desktopBridge } from '../../bridge.ts';
 import { contractMatchesSections } from '../../film/model/contract-fitting.ts';
+import { allFilesOnline } from '../../media/files-online.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { isMusicReady } from '../../veloran/music/music.ts';
@@ -113,13 +116,27 @@ const followFilm = (chapter: ChapterFilm, reports: Reports): (() => void) => {
     if (!still()) return;
     reports.onReport({ timeline });
     if (!timeline?.clips.length) return reports.onMonitor(null);
-    const { duration, prepareMovie } = timeline;
+    const { duration, moviePath, clips, songs } = timeline;
+    const { board } = chapter.flow;
     reports.onMonitor({
       ...{ id: chapter.id, name: chapter.preset.label, videoUrl, duration },
       exportLabel: 'EXPORT VIDEO',
       onOpenEditor: chapter.openEditor,
       onExport: chapter.exportFilm,
-      onPreparePreview: prepareMovie,
+      onPreparePreview: board.prepareMovie,
+      findFullFilm: async () => {
+        const make = board.holdMovie();
+        const check = desktopBridge()?.checkFilesExist;
+        if (moviePath && (await allFilesOnline([moviePath], check))) return { path: moviePath };
+        return {
+          sources: sourceFilesOf([clips, songs]),
+          make: async ({ onProgress }) => {
+            const made = await make(({ pct }) => onProgress(pct));
+            if (!made.ok) throw new Error(made.error);
+            return made.path;
+          },
+        };
+      },
     });
   };
   const stop = followTimeline(chapter.flow.board, (timeline) => void tell(timeline));

@@ -4,7 +4,9 @@ import { desktopBridge } from '../../bridge.ts';
 import { multicamAliasMap } from '../../projects/jobs/clip-aliases.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { pruneUntaggedFootage } from '../../projects/library/footage-library.ts';
-import type { CloudJob } from '../../service/jobs.ts';
+import { type CloudJob, getJob } from '../../service/jobs.ts';
+import type { ApiError } from '../../service/request.ts';
+import { isSilence } from '../../service/request-while-heard.ts';
 import type { Ceremony } from '../model/movie-record.ts';
 
 /** The job behind a finished cut, or the one that makes it. */
@@ -16,10 +18,34 @@ export const cutJob = (cut: Ceremony): CloudJob | undefined => {
   return useProjectsAndJobs.getState().jobs.find(({ jobId }) => jobId === wanted);
 };
 
-type CutPlan = Required<Pick<CeremonyCutRequest, 'edl' | 'sync' | 'localFiles' | 'aliases'>>;
+const UNHEARD =
+  'The Tovix service can’t be reached now, and only it knows how this was cut. Try again in a moment.';
+
+/**
+ * The list of jobs may not have come yet, or be an old one: a job that is not in it is asked for. Null:
+ * the service has none any more. Fails where that cannot be known now.
+ */
+export const findCutJob = async (cut: Ceremony): Promise<CloudJob | null> => {
+  const jobId = cutJobId(cut);
+  const listed = cutJob(cut);
+  if (listed || !jobId) return listed ?? null;
+  try {
+    return await getJob(jobId);
+  } catch (error) {
+    if (isSilence(error)) throw new Error(UNHEARD, { cause: error });
+    if ((error as Partial<ApiError>).status === 404) return null;
+    throw error;
+  }
+};
+
+export type CutPlan = Required<Pick<CeremonyCutRequest, 'edl' | 'sync' | 'localFiles' | 'aliases'>>;
 
 /** The user's files that a cut shows or lets hear: others went up, and were not needed. */
-export const filesOfPlan = ({ edl, sync, aliases }: CutPlan): string[] => {
+export const filesOfPlan = ({
+  edl,
+  sync,
+  aliases = {},
+}: Pick<CeremonyCutRequest, 'edl' | 'sync' | 'aliases'>): string[] => {
   const { recorder, cameraAudio = [], ambience = [] } = sync as MulticamSyncMap;
   const seen = Array.isArray(edl) ? (edl as MulticamCutList).map(({ src }) => src) : [];
   const named = new Set([...seen, recorder, ...cameraAudio, ...ambience]);
@@ -27,8 +53,8 @@ export const filesOfPlan = ({ edl, sync, aliases }: CutPlan): string[] => {
 };
 
 /** How the service cut it, and the user's own files in it. */
-export const loadCutPlan = async (cut: Ceremony): Promise<CutPlan> => {
-  const job = cutJob(cut);
+export const loadCutPlan = async (cut: Ceremony, known?: CloudJob | null): Promise<CutPlan> => {
+  const job = known ?? (await findCutJob(cut));
   if (!job?.edlUrl || !job.syncUrl) throw new Error('This cut has no timeline data on the server');
   const bridge = desktopBridge();
   const [edl, sync] = await Promise.all([

@@ -1,15 +1,27 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { CeremonyTimeline, ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
+import type {
+  CeremonyHdRequest,
+  CeremonyTimeline,
+  ZazeHdProgress,
+} from '../../../common/bridge/full-movie.ts';
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import { errorMessage } from '../../../common/coded-error.ts';
-import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { whileAnyAway } from '../../media/while-away.ts';
 import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { ChapterEditor, FilmWork, FullFilm } from '../model/hand-over.ts';
+import type { Ceremony } from '../model/movie-record.ts';
 import { tellIfTimelineWaits } from '../timeline-waits.ts';
-import { cutJob, cutJobId, filesOfPlan, loadCutPlan } from './cut-plan.ts';
+import {
+  type CutPlan,
+  cutJob,
+  cutJobId,
+  filesOfPlan,
+  findCutJob,
+  loadCutPlan,
+} from './cut-plan.ts';
 import type { CutHost } from './host.ts';
 
 export interface HdFilm {
@@ -45,6 +57,23 @@ export interface CutExports {
 
 const NO_HD: HdFilm = { phase: 'idle', pct: 0, outPath: null };
 
+let lastInTurn: Promise<unknown> = Promise.resolve();
+
+/** Movies are exported beside each other, and this computer renders one cut at a time. */
+const inTurn = <Made>(make: () => Promise<Made>): Promise<Made> => {
+  const made = lastInTurn.then(make, make);
+  lastInTurn = made;
+  return made;
+};
+
+/** Null: it was cancelled. */
+const renderFilm = async (order: CeremonyHdRequest): Promise<string | null> => {
+  const film = await desktopBridge()?.zazeRenderHd(order);
+  if (film?.ok) return film.outPath;
+  if (!film || 'error' in film) throw new Error(film?.error || 'Render failed');
+  return null;
+};
+
 const openTimeline = async (
   editor: ChapterEditor,
   { xmlPath, fcpXmlPath, reviewedIndexes, reviewMarkers }: CeremonyTimeline,
@@ -76,7 +105,14 @@ export const createCutExports = (host: CutHost): CutExports => {
   const cutId = (): string | null => cutJobId(cut.getState());
   const setHd = (hd: Partial<HdFilm>): void =>
     state.setState((known) => ({ hd: { ...known.hd, ...hd } }));
-  const fail = (error: unknown): void => change({ error: errorMessage(error) });
+  /** Of the last film or timeline that was asked for. */
+  let needed: string[] = [];
+  const fail = (cause: unknown): void => {
+    const error = errorMessage(cause);
+    change({ error });
+    const isTold = () => cut.getState().error === error;
+    void whileAnyAway({ files: needed, isTold, takeBack: () => change({ error: '' }) });
+  };
 
   /** The film is there, whoever waited for it. */
   const keepFilm = (outPath: string): void => {
@@ -84,6 +120,15 @@ export const createCutExports = (host: CutHost): CutExports => {
     if (cut.getState().hdOutPath === outPath) return;
     change({ hdOutPath: outPath });
     void host.save();
+  };
+
+  /** All that this cut's film is made of, whatever becomes of its chapter meanwhile. */
+  const orderOf = async (own: Ceremony): Promise<CeremonyHdRequest & CutPlan> => {
+    const names = isCeremony ? null : { title: '', kind: host.kind, label: host.title() };
+    const job = await findCutJob(own);
+    const plan = await loadCutPlan(own, job);
+    const jobId = cutJobId(own) ?? undefined;
+    return { ...plan, ...(names ?? { title: ceremonyTitle(job?.name) }), jobId };
   };
 
   /**
@@ -104,19 +149,12 @@ export const createCutExports = (host: CutHost): CutExports => {
     }
     try {
       if (running?.active) throw new Error('Another export is already in progress');
-      const plan = await loadCutPlan(cut.getState());
+      const order = await orderOf(cut.getState());
       if (!still()) return null;
-      const names = isCeremony
-        ? { title: ceremonyTitle(cutJob(cut.getState())?.name) }
-        : { title: '', kind: host.kind, label: host.title() };
-      const film = await bridge?.zazeRenderHd({ ...plan, ...names, jobId: jobId ?? undefined });
-      if (film?.ok) {
-        if (still()) keepFilm(film.outPath);
-        return film.outPath;
-      }
-      if (!film || 'error' in film) throw new Error(film?.error || 'Render failed');
-      if (still()) setHd(NO_HD);
-      return null;
+      needed = filesOfPlan(order);
+      const film = await renderFilm(order);
+      if (still()) film ? keepFilm(film) : setHd(NO_HD);
+      return film;
     } catch (error) {
       if (!still()) return null;
       setHd(NO_HD);
@@ -142,28 +180,41 @@ export const createCutExports = (host: CutHost): CutExports => {
   };
 
   /** Another cut's film may lie in the place of this one's by now. */
-  const writtenFilm = (path: string): WrittenFilm => ({ path, madeFor: [cutId() ?? ''] });
+  const isThere = async (path: string | null, jobId = cutId()): Promise<boolean> =>
+    path !== null &&
+    (await desktopBridge()?.isFilmThere({ path, madeFor: [jobId ?? ''] })) === true;
 
-  const findHd = async (): Promise<string | null> => {
-    const film = state.getState().hd.outPath ?? cut.getState().hdOutPath;
-    return film && (await desktopBridge()?.isFilmThere(writtenFilm(film))) ? film : null;
+  const findHd = async (own = cut.getState()): Promise<string | null> => {
+    const isShown = cutJobId(own) === cutId();
+    const film = (isShown && state.getState().hd.outPath) || own.hdOutPath;
+    return (await isThere(film, cutJobId(own))) ? film : null;
   };
 
-  const makeFilm = async ({ signal, onProgress }: FilmWork): Promise<string> => {
-    const cancel = () => void cancelFilm();
+  /** For the whole movie, which has this cut also when its chapter has another one by then. */
+  const makeFilm = async (
+    own: Ceremony,
+    order: CeremonyHdRequest,
+    { signal, onProgress }: FilmWork,
+  ): Promise<string> => {
+    const bridge = desktopBridge();
+    const cancel = () => void bridge?.zazeRenderHdCancel();
+    let rendered: string | null = null;
     // What is rendered already may be this film, for a page that was loaded anew since.
-    const stop = desktopBridge()?.onZazeHdProgress(({ jobId, pct = 0 }) => {
-      if (jobId === cutId()) onProgress(pct);
+    const stop = bridge?.onZazeHdProgress(({ jobId, pct = 0, outPath = null }) => {
+      if (jobId !== order.jobId) return;
+      rendered = outPath;
+      onProgress(pct);
     });
     try {
       await untilRendered();
       signal.throwIfAborted();
-      const known = await findHd();
+      const known = rendered ?? (await findHd(own));
       if (known) return known;
       signal.throwIfAborted();
       signal.addEventListener('abort', cancel);
-      const film = await render();
+      const film = await renderFilm(order);
       if (!film) throw new Error('Export cancelled');
+      if (order.jobId === cutId()) keepFilm(film);
       return film;
     } finally {
       stop?.();
@@ -198,8 +249,8 @@ export const createCutExports = (host: CutHost): CutExports => {
     if (still() && own?.active) setHd({ phase: 'run', pct: own.pct });
     // It may have been finished while no page was there to hear of it.
     const film = own?.active ? null : (own?.outPath ?? hdOutPath);
-    const isThere = film && (await bridge?.isFilmThere(writtenFilm(film)).catch(() => false));
-    if (still() && isThere) keepFilm(film);
+    const isKnown = film && (await isThere(film, jobId).catch(() => false));
+    if (still() && isKnown) keepFilm(film);
     const url = freshUrl();
     if (!result?.cloud || !jobId || !url) return;
     const cached = (await bridge?.zazeCacheProxy({ url, jobId }).catch(() => null)) as {
@@ -235,6 +286,7 @@ export const createCutExports = (host: CutHost): CutExports => {
           return;
         }
         const plan = await loadCutPlan(cut.getState());
+        needed = filesOfPlan(plan);
         // Among the ceremony's own timelines a party would be looked for in vain.
         const names = isCeremony ? {} : { label: host.title() };
         if (!still()) return;
@@ -268,13 +320,17 @@ export const createCutExports = (host: CutHost): CutExports => {
     },
 
     findFullFilm: async () => {
-      const { result } = cut.getState();
-      const film = result?.cloud ? await findHd() : result?.video;
-      if (film) return { path: film };
+      const own = cut.getState();
       const { cachedPath } = state.getState();
+      const film = own.result?.cloud ? await findHd(own) : own.result?.video;
+      if (film) return { path: film };
       // Older cuts have no list by which they could be made again.
-      if (!cutJob(cut.getState())?.edlUrl && cachedPath) return { path: cachedPath };
-      return { sources: filesOfPlan(await loadCutPlan(cut.getState())), make: makeFilm };
+      if (cachedPath && !(await findCutJob(own))?.edlUrl) return { path: cachedPath };
+      const order = await orderOf(own);
+      return {
+        sources: filesOfPlan(order),
+        make: (work) => inTurn(() => makeFilm(own, order, work)),
+      };
     },
 
     cancelFilm,

@@ -273,6 +273,47 @@ test('the whole movie has a cut in full quality, which is made first, and names 
   expect(cut().hdOutPath).toBe('/HD.mp4');
 });
 
+test('a cut that no list of jobs has yet is asked for; without an answer nothing smaller takes its place', async () => {
+  const made: unknown[] = [];
+  const result = { cloud: true, jobId: 'job_1', video: 'film' };
+  const { page, movie, multicam } = openMulticam(
+    LONG,
+    { ...READY, cloudJobId: 'job_1', result },
+    {
+      fetchJson: async (data) => ({ ok: true, data }),
+      isFilmThere: async () => false,
+      pathToFileUrl: async (path) => `media://localhost${path}`,
+      zazeCacheProxy: async () => ({ ok: true, path: '/small.mp4' }),
+      zazeRenderHd: async () => ({ ok: true, outPath: '/HD.mp4' }),
+      fullMovieExport: async ({ films, isEarly }) => {
+        if (!isEarly) made.push(...films.map(({ path }) => path));
+        return { ok: true, file: '/whole.mp4' };
+      },
+      fullMovieOpenInEditor: async ({ chapters }) => {
+        made.push(...chapters.map(({ kind }) => kind));
+        return { ok: true, opened: true, file: '/whole.xml' };
+      },
+    },
+  );
+  const whole = createWholeFilm(movie);
+  await vi.waitFor(() => expect(multicam.exports.state.getState().cachedPath).toBeTruthy());
+  await vi.waitFor(() => expect(movie.reports.getState().ceremony?.monitor).toBeTruthy());
+  const leave = async () => {
+    await whole.exportFilm();
+    const { message } = movie.screen.getState();
+    await whole.openEditor('resolve');
+    return [message, movie.screen.getState().message];
+  };
+  page.answers = () => new Response('{}', { status: 503 });
+  const unheard = expect.stringContaining('The Tovix service can’t be reached now');
+  expect(await leave()).toEqual([unheard, unheard]);
+  expect(made).toEqual([]);
+  page.answers = ({ path }) =>
+    path === '/jobs/job_1' && { jobId: 'job_1', status: 'done', edlUrl: 'edl', syncUrl: 'sync' };
+  expect(await leave()).toEqual(['', '']);
+  expect(made).toEqual(['/HD.mp4', 'live']);
+});
+
 test('an export that is cancelled while a sleeping drive is asked for its film renders none', async () => {
   const zazeRenderHd = vi.fn();
   let isPlaceKnown = false;
