@@ -48,6 +48,10 @@ const partsOf = (chapter: FullMovieChapter): MoviePart[] =>
 const jobOfPart = ({ cloudJobId, result }: MoviePart): string | null | undefined =>
   cloudJobId || result?.jobId;
 
+/** A media-pool project shows its last film, and keeps the others. */
+export const madeFilmsOf = (project: LegacyProject) =>
+  (project.type === undefined && project.madeFilms) || {};
+
 /** The jobs that a full movie itself tells of. */
 export const jobsInMovie = (movie: FullMovieProject): (string | null | undefined)[] => [
   movie.cloudJobId,
@@ -103,11 +107,16 @@ export const buildProjectRows = (saved: LegacyProject[], jobs: CloudJob[]): Proj
     return !attached;
   });
   // A try that came to nothing stands for no project: who removes its row, or tries again, has one.
-  const rowIds = new Set(cloudRows.filter((job) => !isOver(job)).map(({ jobId }) => jobId));
+  const standing = cloudRows.filter((job) => !isOver(job));
+  const rowIds = new Set(standing.map(({ jobId }) => jobId));
+  const madeIds = new Set(
+    standing.flatMap(({ jobId, status }) => (status === 'done' ? jobId : [])),
+  );
+  const hasFilmRow = (project: LegacyProject) =>
+    rowIds.has(project.cloudJobId ?? '') ||
+    Object.keys(madeFilmsOf(project)).some((jobId) => madeIds.has(jobId));
   const localRows = projects.filter((project) =>
-    isFullMovie(project)
-      ? !isEmptyShell(project, movies, jobs)
-      : !rowIds.has(project.cloudJobId ?? ''),
+    isFullMovie(project) ? !isEmptyShell(project, movies, jobs) : !hasFilmRow(project),
   );
   return { cloudRows, localRows, movieJobs };
 };

@@ -7,7 +7,7 @@ import { counted } from '../../shared/format.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
 import { isOver } from './films-without-job.ts';
 import { fullMovieStatusSummary } from './movie-status.ts';
-import { buildProjectRows, jobsInMovie } from './rows.ts';
+import { buildProjectRows, jobsInMovie, madeFilmsOf } from './rows.ts';
 
 /**
  * What one removal takes: the row of a project takes it whole; that of a film takes nothing but this one,
@@ -27,10 +27,6 @@ export interface Goods {
   /** The project stays, and shows this film of it from now on. */
   next?: CloudJob;
 }
-
-/** A media-pool project shows its last film, and keeps the others. */
-const madeFilmsOf = (project: LegacyProject) =>
-  (project.type === undefined && project.madeFilms) || {};
 
 /** The project of this computer that each job is a film of, or of whose chapters. */
 const ownersOf = ({ films, projects, jobs }: Lists) => {
@@ -62,21 +58,33 @@ export const tellsOfJob = (id: string, { films, projects }: Lists): boolean => {
   return isMovie ? jobsInMovie(project).some(Boolean) : Boolean(project?.cloudJobId);
 };
 
-/** Beside an earlier film, a try that came to nothing and a chapter, their project is listed itself. */
-const isBesideProject = (job: CloudJob, owner: string, { films, projects }: Lists): boolean => {
-  const isOfOther = (shown: string | null | undefined) => Boolean(shown) && shown !== job.jobId;
-  const film = films.find(({ id }) => id === owner);
-  if (film) return isOver(job) || isOfOther(film.cloudJobId);
-  const project = projects.find(({ id }) => id === owner);
-  return !project || isFullMovie(project) || project.cloudJobId !== job.jobId || isOver(job);
-};
-
 /** The newest that is there, else the newest that is on its way. */
 const nextFilm = (jobs: CloudJob[]): CloudJob | undefined => {
   const isDone = ({ status }: CloudJob) => Number(status === 'done');
   return jobs
     .filter((job) => !isOver(job))
     .sort((a, b) => isDone(b) - isDone(a) || timeOf(b.createdAt) - timeOf(a.createdAt))[0];
+};
+
+/** What a project shows when it opens. */
+const shownFilmOf = (project: LegacyProject, jobs: CloudJob[]): CloudJob | undefined => {
+  const last = jobs.find(({ jobId }) => jobId === project.cloudJobId);
+  if (last && !isOver(last)) return last;
+  const made = madeFilmsOf(project);
+  return nextFilm(jobs.filter(({ jobId, status }) => status === 'done' && jobId in made));
+};
+
+/** Beside an earlier film, a try that came to nothing and a chapter, their project is listed itself. */
+const isBesideProject = (
+  job: CloudJob,
+  owner: string,
+  { films, projects, jobs }: Lists,
+): boolean => {
+  const isOfOther = (shown: string | null | undefined) => Boolean(shown) && shown !== job.jobId;
+  const film = films.find(({ id }) => id === owner);
+  if (film) return isOver(job) || isOfOther(film.cloudJobId);
+  const project = projects.find(({ id }) => id === owner);
+  return !project || isFullMovie(project) || shownFilmOf(project, jobs)?.jobId !== job.jobId;
 };
 
 export const goodsOfJob = (job: CloudJob, lists: Lists): Goods => {

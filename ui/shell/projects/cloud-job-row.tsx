@@ -4,8 +4,8 @@ import { isReelJob } from '../../projects/jobs/job-kinds.ts';
 import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
-import { openProject } from '../opening/open-project.ts';
 import { resumeJob } from '../opening/resume-job.ts';
+import { tryAgain } from '../opening/try-again.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from '../projects-list/job-status.ts';
 import { CancelJobButton } from './cancel-job-button.tsx';
 import type { CloudFilmActions } from './cloud-films.tsx';
@@ -81,7 +81,7 @@ export const CloudJobRow = (props: Props) => {
           {isDone && resultUrl && <DownloadButton download={download} onSave={() => onSave(job)} />}
           {!isDone && !hasFailed && !uploadsComplete && <CancelJobButton jobId={jobId} />}
           {hasFailed && projectId && (
-            <Button size="small" onClick={() => void openProject(projectId)}>
+            <Button size="small" onClick={() => void tryAgain(projectId, job)}>
               Try again
             </Button>
           )}
