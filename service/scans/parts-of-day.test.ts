@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createChance } from '../../tests/support/chance.ts';
 import { findPartsOfDay, type Mood } from './parts-of-day.ts';
 
 const PARTS = ['preparation', 'outdoor', 'reception', 'ceremony', 'party'];
@@ -94,6 +95,98 @@ test.each([
     },
   );
   expect(judge(clips).right).toBeGreaterThanOrEqual(0.9);
+});
+
+/** Light, green and warmth of photographs of each part. */
+const PICTURES: Record<string, Day> = {
+  preparation: [
+    [0.88, 0.01, 0.05],
+    [0.69, -0.02, 0.09],
+    [0.75, 0.02, 0.09],
+    [0.85, 0, 0.1],
+  ],
+  outdoor: [
+    [0.76, 0.05, 0.28],
+    [0.68, 0.02, 0.26],
+    [0.73, 0.1, 0.17],
+    [0.72, 0.09, 0.19],
+    [0.69, 0.07, 0.22],
+  ],
+  reception: [
+    [0.6, 0, 0.16],
+    [0.48, -0.02, 0.11],
+    [0.49, -0.03, 0.15],
+    [0.4, -0.03, 0.18],
+  ],
+  ceremony: [
+    [0.78, 0.02, 0.19],
+    [0.74, 0.07, 0.14],
+    [0.67, 0.06, 0.12],
+    [0.65, -0.01, 0.16],
+  ],
+  party: [
+    [0.31, -0.3, -0.11],
+    [0.62, -0.02, -0.07],
+    [0.36, -0.02, 0.18],
+    [0.33, 0.03, -0.26],
+    [0.19, -0.04, 0.05],
+  ],
+};
+const ORDERS = [
+  PARTS,
+  ['preparation', 'outdoor', 'ceremony', 'reception', 'party'],
+  ['preparation', 'ceremony', 'outdoor', 'reception', 'party'],
+];
+
+/** A day of 5 to 35 clips for each part, with pauses between them, in weather of its own. */
+const filmDay = (seed: number) => {
+  const chance = createChance(seed);
+  const between = (least: number, most: number) =>
+    least + ((most - least) * chance.below(1000)) / 1000;
+  const [exposure, tint] = [between(0.65, 1.05), between(-0.04, 0.04)];
+  let filmed = 0;
+  return chance.of(ORDERS).flatMap((part) => {
+    filmed += between(600, 6000);
+    const clips = chance.below(31) + 5;
+    const pace = between(1200, 7200) / clips;
+    const takes = chance.below(clips);
+    return Array.from({ length: clips }, (_, clip) => {
+      filmed += pace * between(0.3, 1.7);
+      const [light, green, warmth] = chance.of(PICTURES[part] as Day);
+      const mood: Mood = {
+        light: exposure * light + between(-0.1, 0.1),
+        green: exposure * green + between(-0.02, 0.02),
+        warmth: exposure * warmth + tint + between(-0.04, 0.04),
+      };
+      // Of the vows at least one camera has all.
+      const ranges = part === 'ceremony' && clip === takes ? 24 + chance.below(150) : 1;
+      return { part, mood, filmed, ranges };
+    });
+  });
+};
+
+test('of thirty days of all kinds none has two parts swapped, and nine clips of ten are right', () => {
+  const days = Array.from({ length: 30 }, (_, day) => {
+    const clips = filmDay(day + 1);
+    const glimpses = clips.flatMap(({ mood, filmed, ranges }, at) =>
+      Array.from({ length: ranges }, (_, range) => ({
+        ...{ id: at + range / 1000, mood, filmed: filmed + 10 * range, goesOn: range > 0 },
+      })),
+    );
+    const found = findPartsOfDay(glimpses, SECTIONS);
+    const share = (part: string, as: string) => {
+      const own = [...clips.keys()].filter((at) => clips[at]?.part === part);
+      return own.filter((at) => found.get(at) === as).length / own.length;
+    };
+    const swapped = PARTS.flatMap((one) =>
+      PARTS.filter((other) => one < other && share(one, other) > 0.5 && share(other, one) > 0.5),
+    );
+    const right = clips.filter(({ part }, at) => found.get(at) === part).length;
+    return { day, swapped, right, all: clips.length };
+  });
+  expect(days.filter(({ swapped }) => swapped.length > 0)).toEqual([]);
+  const sum = (of: 'right' | 'all') => days.reduce((total, day) => total + day[of], 0);
+  expect(sum('right') / sum('all')).toBeGreaterThan(0.9);
 });
 
 test('a ceremony before the pictures outdoors is found where it was', () => {

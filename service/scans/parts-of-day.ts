@@ -38,6 +38,8 @@ const FEATURES = ['light', 'green', 'warmth'] as const;
 
 /** The least that each part has of the footage, for an even share of 1. */
 const LEAST_SHARE = 0.6;
+/** The same where pauses tell the parts apart: a few pictures outdoors may be all there are. */
+const LEAST_AFTER_PAUSES = 0.3;
 /** The most that the look of one recording says against a part. */
 const MOST_LOOK = 0.1;
 /** So much the look must speak for another part before a recording leaves its time of the day. */
@@ -46,6 +48,15 @@ const CLOCK_IS_WRONG = 0.08;
 const FAR_AWAY = 0.04;
 /** What each recording gains when a part begins after one of the cameras' longest pauses. */
 const AFTER_PAUSE = 0.03;
+
+/** Where the parts differ less than this share of the usual, a wrong clock has mixed them up. */
+const LEAST_CONTRAST = 0.6;
+
+/** A camera that runs for three minutes, in ranges of ten seconds, films what nobody may interrupt. */
+const LONG_TAKE = 18;
+/** Parts of the day where hardly anybody films for so long, and what it costs each recording there. */
+const SHORT_TAKES = ['preparation', 'outdoor', 'couple'];
+const UNUSUAL_TAKE = 0.01;
 
 /** What it costs each recording when a part lies elsewhere than in a usual day. */
 const UNUSUAL_ORDER = 0.006;
@@ -76,18 +87,46 @@ const inOrderOfDay = (sections: Section[]): string[] => {
     .map(({ id }) => id);
 };
 
+const usualMood = (part = ''): Mood | undefined => MOODS.get(part.toLowerCase());
+
+/** From `b` to `a`, as far as it tells parts of the day apart. */
+const change = (a: Mood, b: Mood): number[] =>
+  FEATURES.map((name) => WEIGHTS[name] * (a[name] - b[name]));
+const product = (a: number[], b: number[]): number =>
+  a.reduce((sum, value, at) => sum + value * (b[at] ?? 0), 0);
+
+/** How a day looked, where its parts are known: its cameras may see all of it darker and more alike. */
+type DayLight = { seen: Mood; usual: Mood; contrast: number };
+
+/** `parts` has the part of each recording. */
+const lightOfDay = (recordings: Mood[], parts: (string | undefined)[]): DayLight => {
+  const known = recordings.flatMap((mood, at) => {
+    const usual = usualMood(parts[at]);
+    return usual ? [{ mood, usual }] : [];
+  });
+  const seen = meanMood(known.map(({ mood }) => mood));
+  const usual = meanMood(known.map((one) => one.usual));
+  let [met, expected] = [0, 0];
+  for (const one of known) {
+    const differs = change(one.usual, usual);
+    met += product(differs, change(one.mood, seen));
+    expected += product(differs, differs);
+  }
+  return { seen, usual, contrast: expected > 0 ? Math.min(1, Math.max(0, met / expected)) : 0 };
+};
+
 /** How much more the look of each recording speaks for each part than for the others. */
-const looksOf = (recordings: Mood[], parts: string[]): number[][] => {
-  const usual = parts.map((id) => MOODS.get(id.toLowerCase()));
-  const [day, all] = [meanMood(recordings), meanMood(usual.filter((mood) => mood !== undefined))];
-  return usual.map((part) =>
-    recordings.map((mood) =>
-      FEATURES.reduce((sum, name) => {
-        const differs = (part?.[name] ?? all[name]) - all[name];
-        return sum + WEIGHTS[name] ** 2 * differs * (mood[name] - day[name]);
-      }, 0),
-    ),
-  );
+const looksOf = (recordings: Mood[], parts: string[], light?: DayLight): number[][] => {
+  const all = meanMood(parts.flatMap((part) => usualMood(part) ?? []));
+  const { seen, usual, contrast } = light ?? {
+    ...{ seen: meanMood(recordings), usual: all, contrast: 1 },
+  };
+  return parts.map((part) => {
+    const differs = change(usualMood(part) ?? usual, usual).map((value) => value * contrast);
+    // A part that usually looks like no other needs recordings that do so, too.
+    const needed = light ? product(differs, differs) / 2 : 0;
+    return recordings.map((mood) => product(differs, change(mood, seen)) - needed);
+  });
 };
 
 /** How much the pause before each recording stands out among those of the day, 0 to 1. */
@@ -178,21 +217,38 @@ export const findPartsOfDay = (glimpses: Glimpse[], sections: Section[]): Map<nu
   }
   const count = recordings.length;
   const moods = recordings.map((ranges) => meanMood(ranges.map(({ mood }) => mood)));
-  const least = Math.floor((LEAST_SHARE * count) / usual.length) || (count < usual.length ? 0 : 1);
   const pauses = pausesOf(recordings, usual.length);
-  const unusual = pauses.some((pause) => pause > 0) ? UNUSUAL_AFTER_PAUSES : UNUSUAL_ORDER;
-  const tried = ordersOf(usual).map((parts) => {
-    const looks = looksOf(moods, parts);
+  const hasPauses = pauses.some((pause) => pause > 0);
+  const share = hasPauses ? LEAST_AFTER_PAUSES : LEAST_SHARE;
+  const least = Math.floor((share * count) / usual.length) || (count < usual.length ? 0 : 1);
+  const unusual = hasPauses ? UNUSUAL_AFTER_PAUSES : UNUSUAL_ORDER;
+
+  const divideInto = (parts: string[], light?: DayLight) => {
+    const looks = looksOf(moods, parts, light);
     const nearest = moods.map((_, at) => Math.max(...looks.map((look) => look[at] ?? 0)));
-    const costs = looks.map((look, part) =>
-      look.map((speaksFor, at) => {
+    const costs = looks.map((look, part) => {
+      const hasShortTakes = SHORT_TAKES.includes((parts[part] ?? '').toLowerCase());
+      return look.map((speaksFor, at) => {
         const time = ((at + 0.5) / count) * parts.length - part;
         const away = Math.max(0, -time, time - 1) / parts.length;
-        return FAR_AWAY * away + Math.min(MOST_LOOK, (nearest[at] ?? 0) - speaksFor);
-      }),
-    );
+        const isOdd = hasShortTakes && (recordings[at]?.length ?? 0) >= LONG_TAKE;
+        const look = Math.min(MOST_LOOK, (nearest[at] ?? 0) - speaksFor);
+        return FAR_AWAY * away + look + (isOdd ? UNUSUAL_TAKE * count : 0);
+      });
+    });
     const { ends, cost } = divide(costs, pauses, least);
     return { parts, looks, ends, cost: cost / count + unusual * strangenessOf(parts) };
+  };
+  const tried = ordersOf(usual).map((parts) => {
+    const found = divideInto(parts);
+    if (!hasPauses) return found;
+    const partOf = (at: number) => parts[found.ends.findIndex((end) => at < end)];
+    const light = lightOfDay(
+      moods,
+      moods.map((_, at) => partOf(at)),
+    );
+    if (light.contrast < LEAST_CONTRAST) return found;
+    return divideInto(parts, light);
   });
   const { parts, looks, ends } = tried.reduce((best, one) => (one.cost < best.cost ? one : best));
   const left = ends.map((end, part) => end - (ends[part - 1] ?? 0));
