@@ -72,8 +72,8 @@ const BY_CUSTOMER: AuditInfo = {
 };
 
 /** Ends its job at once: an account that signs out could not do it later. */
-const giveUpUpload = (): void => {
-  if (upload?.jobId) void cancelCloudJob(upload.jobId, BY_CUSTOMER);
+const giveUpUpload = (audit: AuditInfo): void => {
+  if (upload?.jobId) void cancelCloudJob(upload.jobId, audit);
   upload?.stop.abort();
   upload = null;
 };
@@ -109,9 +109,9 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
       signal,
       onJobCreated: (jobId) => {
         own.jobId = jobId;
-        // An upload that is killed leaves a job: its row leads back here.
-        void keepFilm(id, { madeFilms: { [jobId]: made } });
-        if (signal.aborted) void cancelCloudJob(jobId, BY_CUSTOMER);
+        if (signal.aborted) return void cancelCloudJob(jobId, BY_CUSTOMER);
+        // An upload that is broken off leaves a job: its row leads back here, and so does the next start.
+        void keepFilm(id, { madeFilms: { [jobId]: made }, awaitedJobId: jobId });
       },
     });
     // It was on its way already.
@@ -123,6 +123,7 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
   } catch (error) {
     if (signal.aborted || isAbort(error)) return;
     const message = errorMessage(error) || 'Upload failed';
+    void keepFilm(id, { awaitedJobId: null });
     endRun('error', message);
     addToast({ message, type: 'error' });
   } finally {
@@ -154,10 +155,32 @@ export const startSectionsGenerate = async (): Promise<void> => {
   addToast({ message: offlineText(missing, paths), type: 'error', durationMs: OFFLINE_MS });
 };
 
-/** For an account that signs out. */
+/** For an account that signs out: its project still awaits the film, and tells what became of it. */
 export const leaveMediaPoolRun = (): void => {
-  giveUpUpload();
+  giveUpUpload({ origin: 'flow_closed', reasonCode: 'flow_closed' });
   clearRun();
+};
+
+/** A page that is still here after this was not left. */
+const STAYED_MS = 60_000;
+
+/** An upload does not outlive its page, until the returned function is called. */
+export const followPageEnd = (): (() => void) => {
+  const leave = ({ isTrusted }: BeforeUnloadEvent): void => {
+    const jobId = upload?.jobId;
+    const { projectId } = useMediaPoolRun.getState();
+    giveUpUpload({
+      ...{ origin: 'window_unload', reasonCode: 'renderer_beforeunload' },
+      eventTrusted: isTrusted,
+    });
+    if (!jobId || !projectId) return;
+    setTimeout(() => {
+      useMediaPoolRun.setState({ jobId });
+      void pollCloudJob(jobId, { clips: {}, songs: [] });
+    }, STAYED_MS);
+  };
+  window.addEventListener('beforeunload', leave);
+  return () => window.removeEventListener('beforeunload', leave);
 };
 
 /** For a project that is removed. Answers the job of the run that ends with it. */
@@ -171,8 +194,9 @@ export const leaveRunOf = (projectId: string): string | null => {
 
 const cancel = async (isTrusted: boolean): Promise<void> => {
   // Otherwise it could still become a job while the rest is ended.
-  giveUpUpload();
-  const { jobId } = useMediaPoolRun.getState();
+  giveUpUpload(BY_CUSTOMER);
+  const { jobId, projectId } = useMediaPoolRun.getState();
+  if (!jobId && projectId) void keepFilm(projectId, { awaitedJobId: null });
   const audit = { ...BY_CUSTOMER, eventTrusted: isTrusted };
   const cancelling = jobId ? cancelJob(jobId, audit) : true;
   await desktopBridge()

@@ -2,7 +2,7 @@ import type { MadeFilm } from '../../common/films/made-film.ts';
 import { onJobEnded } from '../projects/jobs/job-actions.ts';
 import { refreshJobs, useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { renderHdFromSpec, useHdRender } from '../projects/results/hd-render.ts';
-import { type CloudJob, getJob } from '../service/jobs.ts';
+import { type CloudJob, cancelCloudJob, getJob } from '../service/jobs.ts';
 import type { ApiError } from '../service/request.ts';
 import { pause } from '../shared/pause.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
@@ -99,6 +99,12 @@ const follow = async (jobId: string, made: MadeFilm): Promise<void> => {
       if (job.status === 'done') {
         progress.stop();
         return finish(job, made);
+      }
+      if (job.uploadsComplete === false) {
+        // Who brought the files is gone, and may not have ended it.
+        const audit = { origin: 'upload_error', reasonCode: 'upload_abandoned' };
+        if (job.status !== 'cancelled') void cancelCloudJob(jobId, audit);
+        return fail('The upload was interrupted.');
       }
       const failure = FAILURES[job.status];
       if (failure) return fail(sanitizeErrorMessage(job.errorMessage || failure));

@@ -223,12 +223,18 @@ test('an upload that is cancelled never becomes a film', async () => {
   expect(paths).not.toContain('/jobs/job_1/submit');
 });
 
-test('who signs out during an upload ends its job while that is still possible', async () => {
-  const { page } = openProject({ makeProxy: () => new Promise(() => {}) });
+test('who signs out during an upload ends its job, and hears of it with the project', async () => {
+  const { page, service } = openProject({ makeProxy: () => new Promise(() => {}) });
   void startSectionsGenerate();
   await vi.advanceTimersByTimeAsync(0);
   leaveMediaPoolRun();
   expect(page.calls.at(-1)?.path).toBe('/jobs/job_1/cancel');
+  service.job = { status: 'cancelled', uploadsComplete: false };
+  await vi.advanceTimersByTimeAsync(0);
+  watchAgain('proj_a', page.disk.get('proj_a') as MediaPoolProject);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(useMediaPoolRun.getState().error).toBe('The upload was interrupted.');
+  expect(page.disk.get('proj_a')).toMatchObject({ awaitedJobId: null });
 });
 
 test('a film that ends behind another project is not taken for that one’s', async () => {

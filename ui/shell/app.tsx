@@ -2,7 +2,7 @@ import './app.css';
 import { useEffect, useLayoutEffect } from 'react';
 import { addToast } from '../kit/toasts.tsx';
 import { followHdRenders } from '../mediapool/background-hd.ts';
-import { leaveMediaPoolRun } from '../mediapool/generate.ts';
+import { followPageEnd, leaveMediaPoolRun } from '../mediapool/generate.ts';
 import { followFoundFolders } from '../mediapool/moved-footage.ts';
 import { NewProjectDialog } from '../mediapool/new-project-dialog.tsx';
 import { followMediaPool } from '../mediapool/saving.ts';
@@ -20,6 +20,7 @@ import { NavigationRail } from './navigation-rail.tsx';
 import { reopenMovie } from './opening/open-project.ts';
 import { switchProduct } from './opening/switch-product.ts';
 import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
+import { tellOfUnfinishedPool } from './opening/unfinished-pool.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
 import { followFilms } from './projects/saved-films.ts';
 import { OpenQuestion } from './question.tsx';
@@ -64,9 +65,10 @@ const Palette = () => (
 
 /** The media pool's work, which goes on behind the other products. */
 const followMediaPoolWork = (): (() => void) => {
-  const stops = [followMediaPool(), followFoundFolders(), followHdRenders(), leaveMediaPoolRun];
+  const stops = [followMediaPool(), followFoundFolders(), followHdRenders(), followPageEnd()];
   return () => {
     for (const stop of stops) stop();
+    leaveMediaPoolRun();
   };
 };
 
@@ -84,6 +86,7 @@ const Frame = () => {
   useEffect(openWaitingLink, []);
   useEffect(() => void reopenMovie(), []);
   useEffect(tellOfUnfinishedMovie, []);
+  useEffect(tellOfUnfinishedPool, []);
   useEffect(tellOfExpiredSignIn, []);
   return (
     <div className="app-frame">
