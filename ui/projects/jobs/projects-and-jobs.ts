@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { type CloudJob, listJobs } from '../../service/jobs.ts';
-import { getUserId } from '../../service/session.ts';
+import { getUserId, useSession } from '../../service/session.ts';
 import {
   readProjectsSnapshot,
   upsertSnapshotProject,
@@ -129,6 +129,15 @@ export const followProjectsAndJobs = (): (() => void) => {
   };
 };
 
-/** In place of an empty list's hint while that may not be the whole truth. */
-export const SERVICE_UNHEARD =
+const SERVICE_UNHEARD =
   'The Tovix service can’t be reached now. What only it has shows once it answers.';
+const SIGN_IN_EXPIRED =
+  'Your sign-in has expired. What only the service has shows once you log in.';
+
+/** In place of an empty list's hint while that may not be the whole truth. */
+export const useUnheardHint = (): string | null => {
+  const isUnheard = useProjectsAndJobs((lists) => lists.areJobsUnheard);
+  const hasExpired = useSession((session) => session.hasExpired);
+  if (!isUnheard) return null;
+  return hasExpired ? SIGN_IN_EXPIRED : SERVICE_UNHEARD;
+};

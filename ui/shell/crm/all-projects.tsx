@@ -2,6 +2,7 @@ import './all-projects.css';
 import { CirclePlus } from 'lucide-react';
 import { useMemo } from 'react';
 import { Button } from '../../kit/controls.tsx';
+import { ErrorBoundary } from '../../kit/error-boundary.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
@@ -80,12 +81,9 @@ export const AllProjects = ({ jobs, projects, saved, book }: Props) => {
                 </tr>
               )}
               {projectRows.map((project) => (
-                <SavedProjectRow
-                  key={project.id}
-                  project={project}
-                  jobs={movieJobs.get(project.id)}
-                  book={book}
-                />
+                <ErrorBoundary key={project.id} fallback={null}>
+                  <SavedProjectRow project={project} jobs={movieJobs.get(project.id)} book={book} />
+                </ErrorBoundary>
               ))}
             </tbody>
           </table>

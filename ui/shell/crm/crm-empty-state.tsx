@@ -1,6 +1,6 @@
 import { Rows3 } from 'lucide-react';
 import { EmptyState } from '../../kit/empty-state.tsx';
-import { SERVICE_UNHEARD, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { useProjectsAndJobs, useUnheardHint } from '../../projects/jobs/projects-and-jobs.ts';
 
 interface Props {
   text: string;
@@ -10,7 +10,7 @@ interface Props {
 /** Nothing is said to be missing before the lists are there. */
 export const CrmEmptyState = ({ text, hint }: Props) => {
   const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
-  const isUnheard = useProjectsAndJobs((lists) => lists.areJobsUnheard);
+  const unheard = useUnheardHint();
   if (isLoading)
     return (
       <p className="crm-loading" role="status">
@@ -19,7 +19,7 @@ export const CrmEmptyState = ({ text, hint }: Props) => {
     );
   return (
     <EmptyState icon={Rows3} title={text}>
-      {isUnheard ? SERVICE_UNHEARD : hint}
+      {unheard ?? hint}
     </EmptyState>
   );
 };

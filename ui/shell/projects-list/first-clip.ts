@@ -9,8 +9,8 @@ import { resolvePicks } from '../../reels/model/picks.ts';
 const firstShotOf = (reel: ReelSnapshot): string | undefined =>
   (resolvePicks(reel)[0] ?? reel.clips[0])?.path;
 
-const firstOfCameras = (cameras: MulticamCamera[] = []): string | undefined =>
-  cameras.flatMap(({ files }) => files ?? [])[0];
+const firstOfCameras = (cameras: MulticamCamera[] | null | undefined): string | undefined =>
+  (cameras ?? []).flatMap(({ files }) => files ?? [])[0];
 
 const firstOfChapter = ({ flow, intro, uncut, live }: FullMovieChapter): string | undefined =>
   (flow ?? intro)?.files?.[0]?.path ?? uncut?.files?.[0] ?? firstOfCameras(live?.cameras);

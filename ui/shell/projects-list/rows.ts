@@ -13,6 +13,7 @@ import {
 } from '../../projects/jobs/chapters.ts';
 import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { eachAlone } from '../../shared/each-alone.ts';
 import { isOver } from './films-without-job.ts';
 
 /** Which projects and cloud jobs are rows of the list, and which jobs belong to a full movie. */
@@ -63,11 +64,12 @@ export const jobsInMovie = (movie: FullMovieProject): (string | null | undefined
 const movieFinder = (movies: Map<string, FullMovieProject>) => {
   const byJob = createClaims();
   const byProject = createClaims();
-  for (const [id, movie] of movies) {
+  eachAlone([...movies], ([id, movie]) => {
     for (const job of jobsInMovie(movie)) byJob.add(job, id);
     for (const part of chaptersOf(movie).flatMap(partsOf))
       if (!part.cloudJobId) byProject.add(part.projectId, id);
-  }
+    return [];
+  });
   return (job: CloudJob): string | undefined => {
     const parent = parentOf(job);
     if (parent) return movies.has(parent) ? parent : undefined;
@@ -115,9 +117,12 @@ export const buildProjectRows = (saved: LegacyProject[], jobs: CloudJob[]): Proj
   const hasFilmRow = (project: LegacyProject) =>
     rowIds.has(project.cloudJobId ?? '') ||
     Object.keys(madeFilmsOf(project)).some((jobId) => madeIds.has(jobId));
-  const localRows = projects.filter((project) =>
-    isFullMovie(project) ? !isEmptyShell(project, movies, jobs) : !hasFilmRow(project),
-  );
+  const localRows = eachAlone(projects, (project) => {
+    const isElsewhere = isFullMovie(project)
+      ? isEmptyShell(project, movies, jobs)
+      : hasFilmRow(project);
+    return isElsewhere ? [] : [project];
+  });
   return { cloudRows, localRows, movieJobs };
 };
 

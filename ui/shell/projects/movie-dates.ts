@@ -10,6 +10,7 @@ import {
   normalizeDatedProjectName,
 } from '../../projects/library/wedding-date.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { eachAlone } from '../../shared/each-alone.ts';
 
 /** Full movies are named by the wedding's day, which their chapters or their footage tell. */
 
@@ -23,7 +24,7 @@ interface DatedPart {
 export type CaptureTimes = Record<string, number | null>;
 
 export const chapterDateRecords = (projects: LegacyProject[]): DatedJob[] =>
-  projects.filter(isFullMovie).flatMap((movie) => {
+  eachAlone(projects.filter(isFullMovie), (movie) => {
     const record = ({ cloudJobId, weddingDate, cameras, files }: DatedPart): DatedJob => {
       const filmed = (cameras ?? []).flatMap((camera) => camera.files ?? []);
       const listed = (files ?? []).flatMap(({ path }) => path ?? []);

@@ -3,6 +3,7 @@ import { Rows3 } from 'lucide-react';
 import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
 import { EmptyState } from '../../kit/empty-state.tsx';
+import { ErrorBoundary } from '../../kit/error-boundary.tsx';
 import { Tabs } from '../../kit/tabs.tsx';
 import {
   chapterOfFullMovie,
@@ -12,7 +13,8 @@ import {
   type ProductKind,
 } from '../../projects/jobs/job-kinds.ts';
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
-import { SERVICE_UNHEARD, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { useProjectsAndJobs, useUnheardHint } from '../../projects/jobs/projects-and-jobs.ts';
+import { CANNOT_READ } from '../opening/open-project.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
 import { useProduct } from '../product.ts';
 import { filmsWithoutJob, jobsToShow } from '../projects-list/films-without-job.ts';
@@ -32,6 +34,7 @@ import {
   undatedPaths,
   withGuessedDates,
 } from './movie-dates.ts';
+import { ProjectPoster } from './project-poster.tsx';
 import { jobClips, refreshFilms, useSavedFilms } from './saved-films.ts';
 
 const tabs: { id: ProductKind; label: string }[] = [
@@ -94,21 +97,42 @@ const useRows = () => {
 /** More than a window shows: the others follow without holding it up. */
 const FIRST_ROWS = 16;
 
+/** One that cannot be drawn hides nothing of the others. */
+const UnreadableRow = ({ name }: { name?: string }) => (
+  <li className="project-row">
+    <ProjectPoster sign="dot" />
+    <div className="project-text">
+      <h2>{name || 'Untitled'}</h2>
+      <p>{CANNOT_READ}</p>
+    </div>
+  </li>
+);
+
 interface RowsProps {
   rows: ProjectsListRow[];
   children: (row: ProjectsListRow) => ReactNode;
 }
 
+/** What it works out for its row fails there alone. */
+const Drawn = ({ row, draw }: { row: ProjectsListRow; draw: RowsProps['children'] }) => draw(row);
+
 const Rows = ({ rows, children }: RowsProps) => (
   <ul className="projects-rows">
-    {useDeferredValue(rows, rows.slice(0, FIRST_ROWS)).map(children)}
+    {useDeferredValue(rows, rows.slice(0, FIRST_ROWS)).map((row) => (
+      <ErrorBoundary
+        key={row.kind === 'cloud' ? row.project.jobId : row.project.id}
+        fallback={<UnreadableRow name={row.project.name} />}
+      >
+        <Drawn row={row} draw={children} />
+      </ErrorBoundary>
+    ))}
   </ul>
 );
 
 /** What is saved on this computer and what the service works on. */
 export const ProjectsView = () => {
   const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
-  const isUnheard = useProjectsAndJobs((lists) => lists.areJobsUnheard);
+  const unheard = useUnheardHint();
   const { rowsOf, movieJobs, projects, dates, clipOf } = useRows();
   const [shown, show] = useState(openKind);
   const cloudFilms = useCloudFilms({ fromOriginals: true });
@@ -131,7 +155,7 @@ export const ProjectsView = () => {
       />
       {!isLoading && rows.length === 0 && (
         <EmptyState icon={Rows3} title={`No ${label} projects yet`}>
-          {isUnheard ? SERVICE_UNHEARD : 'Everything you make is saved here automatically'}
+          {unheard ?? 'Everything you make is saved here automatically'}
         </EmptyState>
       )}
       {rows.length > 0 && (
@@ -139,7 +163,6 @@ export const ProjectsView = () => {
           {({ kind, project, time }) =>
             kind === 'cloud' ? (
               <CloudJobRow
-                key={project.jobId}
                 job={project}
                 name={shownJobName(project, dates)}
                 isHighlights={
@@ -155,7 +178,6 @@ export const ProjectsView = () => {
               />
             ) : (
               <LocalProjectRow
-                key={project.id}
                 project={project}
                 name={
                   project.type === 'zaze' ? shownMovieName(project, dates) : (project.name ?? '')

@@ -7,6 +7,7 @@ import { type MediaPoolPage, openMediaPoolPage } from '../../../tests/support/me
 import { useToastList } from '../../kit/toasts.tsx';
 import { refreshJobs, refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { useSession } from '../../service/session.ts';
 import { useQuestion } from '../question.tsx';
 import { type Doomed, removeWedding } from './removal.ts';
 
@@ -303,6 +304,16 @@ test('a film that is deleted before the service has told its jobs goes with them
   await removeWedding(project);
   stop();
   expect(left()).toEqual([]);
+});
+
+test('an expired sign-in is told as one, not as a service that is away', async () => {
+  putFilm('day', { files: clips, cloudJobId: 'job_1', drafts: [{}] });
+  page.answers = () => new Response('{}', { status: 401 });
+  useSession.setState({ hasExpired: true });
+  await remove(project);
+  useSession.setState({ hasExpired: false });
+  expect(told()).toEqual([expect.stringMatching('log in again')]);
+  expect(left()).toEqual(['day']);
 });
 
 test('a project that the disk keeps is no success', async () => {

@@ -3,6 +3,7 @@ import type { ProjectIndexEntry } from '../../../common/projects/highlights-proj
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { eachAlone } from '../../shared/each-alone.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { firstClipOf } from '../projects-list/first-clip.ts';
@@ -52,7 +53,7 @@ const madeFilmClips = (project: LegacyProject) =>
 export const jobClips = (films: ProjectIndexEntry[], projects: LegacyProject[]) => {
   const byJob = new Map<string | null | undefined, string | null | undefined>([
     ...projects.flatMap(madeFilmClips),
-    ...projects.map((project) => [project.cloudJobId, firstClipOf(project)] as const),
+    ...eachAlone(projects, (project) => [[project.cloudJobId, firstClipOf(project)] as const]),
     ...films.map(({ cloudJobId, firstClip }) => [cloudJobId, firstClip] as const),
   ]);
   const byProject = new Map(films.map(({ projectId, firstClip }) => [projectId, firstClip]));
