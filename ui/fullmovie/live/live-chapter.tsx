@@ -77,6 +77,7 @@ const FootageView = ({ live }: { live: Live }) => {
             onSectionsChange={footage.changeSections}
             projectSections={projectSections}
             removeSectionFiles
+            takesWhole
             compactDropCopy
             inlineLoading
           />

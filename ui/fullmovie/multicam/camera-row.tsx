@@ -147,6 +147,7 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
           onSectionsChange={(next) => setup.setSections(index, next, { library, known: sections })}
           projectSections={library.sections}
           removeSectionFiles
+          takesWhole
           allowAdd={false}
           compactDropCopy
           compactLayout

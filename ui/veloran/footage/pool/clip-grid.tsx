@@ -13,10 +13,11 @@ interface Props {
   qualityReview?: QualityReview | null;
   /** Of one camera's files. */
   compact?: boolean;
+  takesWhole?: boolean;
 }
 
 /** The cards of all clips, of which only those in sight or near it are drawn. */
-export const ClipGrid = ({ qualityReview, compact = false }: Props) => {
+export const ClipGrid = ({ qualityReview, compact = false, takesWhole = false }: Props) => {
   const pool = usePool();
   const clips = useClips();
   const palette = usePalette();
@@ -42,6 +43,7 @@ export const ClipGrid = ({ qualityReview, compact = false }: Props) => {
           tagColor={clip.tag ? colors.get(normalizeSectionId(clip.tag)) : undefined}
           selected={selected.has(clip.id)}
           open={open}
+          takesWhole={takesWhole}
           pool={pool}
         />
       )}

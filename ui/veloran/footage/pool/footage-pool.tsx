@@ -92,6 +92,7 @@ const PoolScreen = (props: FootagePoolProps) => {
           <OfflineBanner />
           <ClipGrid
             compact={compactLayout}
+            takesWhole={props.takesWhole}
             qualityReview={recommendationsEnabled ? props.qualityReview : null}
           />
         </div>

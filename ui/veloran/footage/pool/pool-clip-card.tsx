@@ -11,16 +11,17 @@ interface Props {
   tagColor?: string;
   selected: boolean;
   open: boolean;
+  takesWhole: boolean;
   pool: Pool;
 }
 
 /** Drawn anew only for a clip that changed: nothing else about a card does. */
-export const PoolClipCard = memo(({ open, pool, ...shown }: Props) => {
+export const PoolClipCard = memo(({ open, takesWhole, pool, ...shown }: Props) => {
   const { clip } = shown;
   return (
     <ClipCard
       {...shown}
-      open={isLongClip(clip) ? open : undefined}
+      open={isLongClip(clip) && !takesWhole ? open : undefined}
       onMouseEnter={() => pool.host().onClipPointed?.(clip)}
       onClick={(event) => pool.pressCard(clip.id, event)}
       onToggleMoments={() => pool.onToggleMomentsOpen(clip.id)}

@@ -29,6 +29,8 @@ export interface FootagePoolProps {
   compactDropCopy?: boolean;
   compactLayout?: boolean;
   showSelectionHint?: boolean;
+  /** Its clips go into the film as they were filmed: to mark moments in them would change nothing. */
+  takesWhole?: boolean;
   /** An import tells of itself in a line instead of covering the window. */
   inlineLoading?: boolean;
   onLoadingChange?: (busy: boolean) => void;
