@@ -6,6 +6,7 @@ import type { Application } from '../application.ts';
 import { publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { askForFilm } from './film-target.ts';
+import { fileName } from './free-names.ts';
 import { noteFilm } from './written-films.ts';
 
 /** Copies a finished film to a place that the user chooses. */
@@ -16,7 +17,7 @@ export const copyFilm = async (
   if (!moviePath || (await sizeOf(moviePath)) === 0)
     return { ok: false, error: 'Movie file not found' };
   const ending = extname(moviePath) || '.mp4';
-  const name = suggestedName.replace(/[/:*?"<>|]/g, '-');
+  const name = fileName(suggestedName);
   const file = await askForFilm(app, {
     title: 'Export film',
     defaultPath: join(app.folders.desktop, name + ending),

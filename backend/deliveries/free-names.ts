@@ -5,6 +5,9 @@ import { type DeliveryMetadata, deliveryName } from '../../common/delivery-name.
 export const deliveryBase = async (metadata: DeliveryMetadata): Promise<string> =>
   deliveryName(metadata);
 
+/** A name that people gave, as a file can have it. */
+export const fileName = (name: string): string => name.replace(/[/\\:*?"<>|]/g, '-');
+
 /** The path itself, or with (2), (3) and so on behind its name. */
 export const firstFree = (path: string, isTaken: (path: string) => boolean): string => {
   const { dir, name, ext } = parse(path);

@@ -7,7 +7,7 @@ import type { Page } from '../../shell/types.ts';
 import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
-import { firstFree } from '../deliveries/free-names.ts';
+import { fileName, firstFree } from '../deliveries/free-names.ts';
 import { noteFilm } from '../deliveries/written-films.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { clearKilledWork } from '../files/publish.ts';
@@ -68,7 +68,7 @@ const createPlaces = (app: Application, written: Set<string>) => {
       // Chapters may take hours to be made: another film lies there by now, or is being written.
       return take(file, { replaces });
     }
-    const name = suggestedName.replace(/[/:*?"<>|]/g, '-');
+    const name = fileName(suggestedName);
     const target = await askForFilm(app, {
       title: 'Export full movie',
       defaultPath: join(app.folders.desktop, `${name}.mp4`),

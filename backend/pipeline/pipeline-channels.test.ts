@@ -167,7 +167,9 @@ const reel = () => ({
 
 test('reels have folders of their own, also when they begin together', async () => {
   shipPipeline(app, 'env > "$OUTPUT_DIR/lumbrae_highlights.mp4"');
-  const reels = await Promise.all([call('run-reel', reel()), call('run-reel', reel())]);
+  const named = { ...reel(), name: 'Noa/Dan · 45s' };
+  const reels = await Promise.all([call('run-reel', named), call('run-reel', reel())]);
+  expect(reels[0]?.outputPath).toMatch(/Noa-Dan · 45s\.mp4$/);
   expect(new Set(reels.map(({ outputPath }) => outputPath)).size).toBe(2);
   const environment = readFileSync(reels[0]?.outputPath as string, 'utf8');
   for (const line of [
@@ -198,6 +200,7 @@ test('a cancelled reel ends and leaves nothing, while a highlights film goes on'
 test('a reel ends with its page, and what a killed Tovix left of one goes at the next start', async () => {
   const reels = join(app.folders.userData, 'projects/reels');
   const killed = clipAt('user-data/projects/reels/reel_killed/.music.wav');
+  const finished = clipAt('user-data/projects/reels/reel_finished/Noa-Dan · 45s.mp4');
   const caller = testCaller();
   const leave = new Promise<() => void>((resolve) => {
     caller.page.onGone = resolve;
@@ -209,6 +212,7 @@ test('a reel ends with its page, and what a killed Tovix left of one goes at the
   (await leave)();
   expect(await made).toMatchObject({ code: null });
   expect(readdirSync(reels)).toHaveLength(others);
+  expect(existsSync(finished)).toBe(true);
 });
 
 test('a program that is not there or does not start is told, not waited for', async () => {

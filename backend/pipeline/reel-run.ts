@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { readdir, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { CutReel, ReelRunRequest } from '../../common/bridge/pipeline.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import type { Application } from '../application.ts';
+import { fileName } from '../deliveries/free-names.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { createOutputRelay, decodeChunks } from './output-relay.ts';
 import { FILM, MAIN_SCRIPT, pipelineFolder, pythonProgram } from './pipeline-folder.ts';
@@ -50,7 +51,17 @@ const remove = (run: string): Promise<void> => rm(run, { recursive: true, force:
 export const clearKilledReels = async (app: Application): Promise<void> => {
   const names = await readdir(reelsFolder(app)).catch(() => []);
   const runs = names.map((name) => join(reelsFolder(app), name));
-  await Promise.allSettled(runs.filter((run) => !existsSync(join(run, FILM))).map(remove));
+  const hasFilm = async (run: string) =>
+    (await readdir(run).catch(() => [])).some((name) => /^[^.].*\.mp4$/.test(name));
+  await Promise.allSettled(runs.map(async (run) => (await hasFilm(run)) || remove(run)));
+};
+
+/** Under the name that its user is told. */
+const named = async (film: string, name: string | undefined): Promise<string> => {
+  if (!name) return film;
+  const path = join(dirname(film), `${fileName(name)}.mp4`);
+  await rename(film, path);
+  return path;
 };
 
 /** Cuts a reel of the clips that were picked, in their order. */
@@ -65,6 +76,7 @@ export const makeReel = async (
   const output = await createRunFolder(reelsFolder(app));
   const film = join(output, FILM);
   const relay = createOutputRelay(app);
+  let outputPath: string | null = null;
   try {
     const { code, errors } = await runProgram(pythonProgram(pipeline), [script], {
       cwd: pipeline,
@@ -75,10 +87,11 @@ export const makeReel = async (
     });
     if (signal.aborted) return { code: null, outputPath: null, cuts: [] };
     if (code !== 0) console.error('[reel]', errors.trim());
-    return { code, outputPath: existsSync(film) ? film : null, cuts: await readCuts(output) };
+    if (existsSync(film)) outputPath = await named(film, reel.name);
+    return { code, outputPath, cuts: await readCuts(output) };
   } finally {
     relay.finish();
     // A pipeline that was ended had no time to clear up.
-    if (signal.aborted || !existsSync(film)) await remove(output);
+    if (!outputPath) await remove(output);
   }
 };

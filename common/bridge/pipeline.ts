@@ -60,6 +60,8 @@ export interface ReelRunRequest {
   starts?: Record<string, number>;
   /** Whether clips may come again to fill the length. */
   allowReuse?: boolean;
+  /** What its file is called. */
+  name?: string;
 }
 
 /** What a reel is made after, as its pack describes it. */

@@ -51,10 +51,13 @@ test('a reel shows the shots that were picked, and is found among the projects',
   await button('OK').click();
 
   await page.getByText('Export complete').waitFor();
+  const told = await page.getByText(/^Reel · .+ · 45s\.mp4/).textContent();
   await button('Back to your picks').click();
   const film = page.getByLabel('Your reel').locator('video');
   const address = await film.evaluate((video: HTMLVideoElement) => video.src);
-  const shots = await readColourShots(decodeURIComponent(new URL(address).pathname));
+  const path = decodeURIComponent(new URL(address).pathname);
+  expect(told).toContain(basename(path));
+  const shots = await readColourShots(path);
   expect(shots.map(({ clip }) => clip)).toEqual(picks);
 
   await page.evaluate(() => localStorage.setItem('tovix.productMode.v1', 'veloran'));

@@ -114,7 +114,7 @@ export const ExportCompleteScreen = (props: Props) => {
   );
   const sources = [...Object.values(made.clips), ...made.songs.map(({ path }) => path)];
   const name = props.isUpright ? projectName : own;
-  const file = isRemote || props.isUpright ? `${name}.mp4` : baseName(resultPath);
+  const file = isRemote ? `${name}.mp4` : baseName(resultPath);
   return (
     <section className="film-complete" data-upright={props.isUpright}>
       <figure>

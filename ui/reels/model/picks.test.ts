@@ -9,6 +9,7 @@ import {
   measureClip,
   REEL_LENGTHS,
   resolvePicks,
+  songAdvice,
   tilesOf,
   togglePick,
   unreadablePicks,
@@ -58,4 +59,15 @@ test('of picks that cannot be read the names are known', () => {
 test('times and numbers of clips are rounded as they are told', () => {
   expect(REEL_LENGTHS.map(clipsNeeded)).toEqual([19, 28, 38]);
   expect([59.6, 389, 9.4].map(formatReelTime)).toEqual(['1:00', '6:29', '0:09']);
+});
+
+test.each<[seconds: number, start: number, advice: string | undefined]>([
+  [60, 15, undefined],
+  [60, 20, 'ends 40s after that, and the reel with it. Start it earlier for 45s.'],
+  [60, 70, 'is over by then: it lasts 1:00. Start it earlier.'],
+  [20, 0, 'lasts 20s, and the reel with it. Choose a longer one for 45s.'],
+  [20, 5, 'ends 15s after that, and the reel with it. Choose a longer one for 45s.'],
+])('a song of %i seconds from second %i on', (seconds, songStart, advice) => {
+  const told = songAdvice({ ...EMPTY_REEL, songStart }, seconds);
+  expect(told?.replace('The song ', '')).toBe(advice);
 });

@@ -125,8 +125,15 @@ export const unreadablePicks = ({ clips, picked }: ReelSnapshot): string[] =>
     .filter(({ id, duration }) => duration === null && picked.includes(id))
     .map(({ name }) => name);
 
-/** How long the song goes on from where the reel begins, when that is too short for it. */
-export const missingSong = (reel: ReelSnapshot, songSeconds: number | null): number | null => {
-  const left = Math.max(0, (songSeconds ?? Number.POSITIVE_INFINITY) - reel.songStart);
-  return left < reel.length - 0.5 ? left : null;
+/** What to do where the song ends before the reel would; null: it is long enough. */
+export const songAdvice = (reel: ReelSnapshot, songSeconds: number | null): string | null => {
+  const { length, songStart } = reel;
+  const isShort = (seconds: number) => seconds < length - 0.5;
+  if (songSeconds === null || !isShort(songSeconds - songStart)) return null;
+  const left = Math.round(songSeconds - songStart);
+  if (left <= 0)
+    return `The song is over by then: it lasts ${formatReelTime(songSeconds)}. Start it earlier.`;
+  const ends = songStart > 0 ? `ends ${left}s after that` : `lasts ${left}s`;
+  const remedy = isShort(songSeconds) ? 'Choose a longer one' : 'Start it earlier';
+  return `The song ${ends}, and the reel with it. ${remedy} for ${length}s.`;
 };

@@ -145,7 +145,8 @@ export const createLocalReels = () => {
 
     const stopFollowing = followProgress(still);
     try {
-      const made = await desktopBridge()?.runReel(runRequest(order));
+      const name = snapshot ? reelName(snapshot, storedReel(projectId) ?? {}) : undefined;
+      const made = await desktopBridge()?.runReel({ ...runRequest(order), name });
       if (!still()) return;
       const path = made?.code === 0 && made.outputPath;
       if (!path) return changeRun({ status: 'error', error: FAILED });

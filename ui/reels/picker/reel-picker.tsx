@@ -13,14 +13,7 @@ import { TileGrid } from '../../media/tiles/tile-grid.tsx';
 import { followTileKeys } from '../../media/tiles/tile-keys.ts';
 import type { RunStatus } from '../../projects/runs/run-status.ts';
 import { baseName } from '../../shared/base-name.ts';
-import {
-  clipsNeeded,
-  formatReelTime,
-  missingSong,
-  REEL_LENGTHS,
-  resolvePicks,
-  tilesOf,
-} from '../model/picks.ts';
+import { clipsNeeded, REEL_LENGTHS, resolvePicks, songAdvice, tilesOf } from '../model/picks.ts';
 import { createPicker, isShort, orderOf, type Picker, whatIsLacking } from './picker.ts';
 import { ReelTile } from './reel-tile.tsx';
 import type { ReelOrder } from './run-request.ts';
@@ -172,14 +165,13 @@ const GenerateButton = ({ picker, status, onGenerate }: Props & { picker: Picker
 const SongEnd = ({ picker }: { picker: Picker }) => {
   const reel = useStore(picker.state);
   const seconds = useStore(picker.song, (song) => song.seconds);
-  const left = missingSong(reel, seconds);
-  if (left === null) return null;
+  const advice = songAdvice(reel, seconds);
   return (
-    <p className="reels-note" role="status">
-      {left > 0
-        ? `The song ends ${Math.round(left)}s after that, and the reel with it. Start it earlier for ${reel.length}s.`
-        : `The song is over by then: it lasts ${formatReelTime(seconds ?? 0)}. Start it earlier.`}
-    </p>
+    advice && (
+      <p className="reels-note" role="status">
+        {advice}
+      </p>
+    )
   );
 };
 
