@@ -128,6 +128,11 @@ test('a film is copied to where the user wants it, and shown there', async () =>
   expect(readFileSync(chosen, 'utf8')).toBe('film');
   expect(revealPath).toHaveBeenCalledWith(chosen);
 
+  // Whoever sends it later is led to the copy, for as long as it is there.
+  expect(await call('find-film-copy', moviePath)).toBe(chosen);
+  writeFileSync(chosen, 'another film');
+  expect(await call('find-film-copy', moviePath)).toBeNull();
+
   const gone = { sources: [], moviePath: join(folder, 'gone.mp4') };
   expect(await call('export-draft-movie', gone)).toEqual({
     ok: false,

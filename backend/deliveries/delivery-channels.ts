@@ -4,10 +4,11 @@ import { failureText } from '../tools/failure-text.ts';
 import { copyFilm } from './film-copies.ts';
 import { findHdFilm } from './hd-paths.ts';
 import { joinClips } from './timeline-video.ts';
-import { isFilmThere } from './written-films.ts';
+import { findCopy, isFilmThere } from './written-films.ts';
 
 export const deliveryChannels: Feature = (app) => ({
   'is-film-there': (_caller, film) => isFilmThere(app.folders, film),
+  'find-film-copy': (_caller, moviePath) => findCopy(app.folders, moviePath),
   'hd-output-path': async (_caller, film) => {
     try {
       return { ok: true, ...(await findHdFilm(app.folders, film)) };

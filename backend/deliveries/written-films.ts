@@ -57,3 +57,11 @@ export const isFilmThere = async (folders: UserFolders, film: WrittenFilm): Prom
   const mark = await markOf(film.path);
   return mark !== null && isWrittenFilm(film, readNotes(folders).get(resolve(film.path)), mark);
 };
+
+/** The last copy of a film that was written and still lies there. */
+export const findCopy = async (folders: UserFolders, path: string): Promise<string | null> => {
+  const mark = await markOf(path);
+  for (const [copy, note] of [...readNotes(folders)].reverse())
+    if (note.mark === mark && copy !== resolve(path) && (await markOf(copy)) === mark) return copy;
+  return null;
+};

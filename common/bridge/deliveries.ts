@@ -33,6 +33,8 @@ export interface TimelineVideoRequest {
 export const deliveryChannels = {
   /** False also where another film lies in its place, or its drive is away. */
   'is-film-there': request<(film: WrittenFilm) => boolean>(),
+  /** Where a copy of a film lies that was exported; null: there is none, or none any more. */
+  'find-film-copy': request<(moviePath: string) => string | null>(),
   'hd-output-path': request<
     (
       jobId: string,

@@ -4,10 +4,11 @@ import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
-import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
+import { playFile } from '../../projects/results/reveal.ts';
 import { fileManager } from '../../shared/file-manager.ts';
 import { openProject } from '../opening/open-project.ts';
 import { removeWedding } from '../projects/removal.ts';
+import { sendProjectFilm } from '../projects/send-film.ts';
 import { type SavedProject, useCouple } from './couple.ts';
 import { CoupleNameEditor } from './couple-name-editor.tsx';
 import { CrmEmptyState } from './crm-empty-state.tsx';
@@ -33,18 +34,18 @@ const Avatar = ({ name }: { name: string }) => (
   </span>
 );
 
-const menuOf = ({ id, name = '' }: SavedProject, film: WrittenFilm | null): MenuItem[] => [
-  { label: 'Continue editing', onSelect: () => void openProject(id) },
+const menuOf = (project: SavedProject, film: WrittenFilm | null): MenuItem[] => [
+  { label: 'Continue editing', onSelect: () => void openProject(project.id) },
   ...(film
     ? [
         { label: 'Watch film', onSelect: () => playFile(film) },
-        { label: `Show in ${fileManager()}`, onSelect: () => revealInFolder(film) },
+        { label: `Show in ${fileManager()}`, onSelect: () => void sendProjectFilm(project, film) },
       ]
     : []),
   {
     label: 'Remove project',
     danger: true,
-    onSelect: () => void removeWedding({ name, projectId: id }),
+    onSelect: () => void removeWedding({ name: project.name ?? '', projectId: project.id }),
   },
 ];
 
@@ -91,7 +92,7 @@ const CoupleRow = memo(({ project, version, book }: RowProps) => {
         size="small"
         disabled={!film}
         title={film ? "Open the film's folder — send it to the couple from there" : missing}
-        onClick={() => revealInFolder(film)}
+        onClick={() => void sendProjectFilm(project, film)}
       >
         Send film
       </Button>

@@ -21,6 +21,7 @@ import { InlineNameEditor } from '../projects/inline-name-editor.tsx';
 import { renameFilmOfJob, renameProject } from '../projects/project-actions.ts';
 import { clockOf } from '../projects/project-row.tsx';
 import { removeWedding } from '../projects/removal.ts';
+import { sendProjectFilm } from '../projects/send-film.ts';
 import { contentsOf } from '../projects-list/contents.ts';
 import { cloudJobStatusText } from '../projects-list/job-status.ts';
 import { type FullMovieStatus, fullMovieStatusSummary } from '../projects-list/movie-status.ts';
@@ -193,7 +194,7 @@ export const SavedProjectRow = memo(({ project, jobs, book }: SavedProps) => {
   const movie = isFullMovie(project) ? fullMovieStatusSummary(project, jobs) : null;
   const open = () => void openProject(id);
   const menu: MenuItem[] = [{ label: 'Edit project', onSelect: open }];
-  if (film) menu.push({ label: 'Send', onSelect: () => revealInFolder(film) });
+  if (film) menu.push({ label: 'Send', onSelect: () => void sendProjectFilm(project, film) });
   return (
     <Row
       name={project.name ?? ''}

@@ -1,7 +1,7 @@
 import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { Button } from '../../kit/controls.tsx';
 import { RemoveButton } from '../../kit/remove-button.tsx';
-import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
+import { playFile } from '../../projects/results/reveal.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { localFilmOf } from '../../shared/local-film.ts';
 import { CANNOT_READ, openProject } from '../opening/open-project.ts';
@@ -12,6 +12,7 @@ import { renameProject } from './project-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';
 import { removeWedding } from './removal.ts';
+import { sendProjectFilm } from './send-film.ts';
 
 interface Props {
   project: LegacyProject;
@@ -52,7 +53,7 @@ export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
       onRename={(name) => void renameProject(id, name)}
       menu={[
         { label: 'Edit project', onSelect: open },
-        { label: 'Send', disabled: !film, onSelect: () => revealInFolder(film) },
+        { label: 'Send', disabled: !film, onSelect: () => void sendProjectFilm(project, film) },
       ]}
       action={
         film && (

@@ -1,0 +1,35 @@
+import { deliveryName } from '../../../common/delivery-name.ts';
+import type { WrittenFilm } from '../../../common/films/written-film.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+import { revealInFolder } from '../../projects/results/reveal.ts';
+import { useSavedFilms } from './saved-films.ts';
+
+const exportFilm = async (film: WrittenFilm, projectName: string): Promise<void> => {
+  const copy = await desktopBridge()
+    ?.exportDraftMovie({
+      moviePath: film.path,
+      sources: [],
+      suggestedName: deliveryName({ projectName, label: 'Highlights' }),
+    })
+    .catch(() => null);
+  const error = copy?.ok ? null : copy?.error || 'Film export failed';
+  if (error) addToast({ message: error, type: 'error' });
+};
+
+/**
+ * Shows the film that a couple is sent, under its own name. The rounds of a highlights film lie among all
+ * couples' drafts: one that was not exported yet, or was moved away since, is exported now.
+ */
+export const sendProjectFilm = async (
+  { id, name = '' }: { id?: string; name?: string },
+  film: WrittenFilm | null,
+): Promise<void> => {
+  const isDraft = useSavedFilms.getState().films.some((saved) => saved.id === id);
+  if (!film || !isDraft) return revealInFolder(film);
+  const copy = await desktopBridge()
+    ?.findFilmCopy(film.path)
+    .catch(() => null);
+  if (copy) revealInFolder(copy);
+  else await exportFilm(film, name);
+};
