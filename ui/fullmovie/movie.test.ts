@@ -317,7 +317,7 @@ test.each([
   closeAgain();
 });
 
-test('the footage of the highlights film comes into the chapters of its sections, once', () => {
+test('the footage of the highlights film comes into the chapters of its sections, once, and is no movie that was begun', async () => {
   const movie = openMovie();
   const close = movie.open();
   const files = [
@@ -332,11 +332,16 @@ test('the footage of the highlights film comes into the chapters of its sections
       ?.flow?.files?.map(({ path }) => path);
   movie.adopt({ projectId: 'proj_1', files, sections });
   expect(filesOf('opening')).toEqual(['/dress.mp4']);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(saved).toEqual([]);
   movie.reportsOf('opening').onChange({ flow: { files: [] } });
   movie.adopt({ projectId: 'proj_1', files: [...files], sections });
   expect(filesOf('opening')).toEqual([]);
   movie.adopt({ projectId: 'proj_2', files: [{ path: '/other.mp4', name: '' }], sections });
   expect(movie.record.getState().sharedHighlightsId).toBe('proj_1');
+  movie.reportsOf('opening').onChange(footage('/own.mp4'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(saved).toHaveLength(1);
   close();
 });
 

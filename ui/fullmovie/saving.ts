@@ -14,7 +14,7 @@ import { inTime } from '../shared/in-time.ts';
 import { withChanges } from '../shared/keep-identity.ts';
 import { createRuns, type StillCurrent } from '../shared/latest-run.ts';
 import { memoLast } from '../shared/memo-last.ts';
-import { chapterHasInputs } from './model/chapters.ts';
+import { isBegun } from './model/begun.ts';
 import { type Ceremony, type MovieRecord, storeMovie } from './model/movie-record.ts';
 import { createMovieCopy } from './movie-copy.ts';
 
@@ -168,7 +168,6 @@ export const createMovieSaving = (parts: SavingParts): MovieSaving => {
 
   const keepCopy = (): void => copy.writeNow(stored());
 
-  const hasInputs = () => record.getState().chapters.some(chapterHasInputs);
   let hasBegun = false;
   let isDirty = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -196,7 +195,7 @@ export const createMovieSaving = (parts: SavingParts): MovieSaving => {
       now.viewedChapterId !== before.viewedChapterId ||
       now.sharedHighlightsId !== before.sharedHighlightsId;
     // Of a movie that is on the disk everything counts, also that its last footage is gone.
-    const isWanted = hasChanged && (isStored || hasInputs());
+    const isWanted = hasChanged && (isStored || isBegun(now));
     if (isWanted || isSetUpAnew(now.ceremony, before.ceremony)) isDirty = true;
     if (isDirty) lookSoon();
   };
@@ -209,7 +208,7 @@ export const createMovieSaving = (parts: SavingParts): MovieSaving => {
     },
 
     begin: () => {
-      isDirty ||= hasInputs();
+      isDirty ||= isBegun(record.getState());
       if (isDirty) lookSoon();
       if (hasBegun) return;
       hasBegun = true;

@@ -64,7 +64,8 @@ export const createSharing = (record: StoreApi<MovieRecord>, isReopened: boolean
     const { sharedHighlightsId, chapters, ceremony } = record.getState();
     if (sharedHighlightsId) return sharedHighlightsId === projectId;
     const footage = footageOf(chapters, ceremony.cameras);
-    if (footage.files.length === 0) return true;
+    // One that was left without footage would take that of whichever film is open.
+    if (footage.files.length === 0) return !isReopened;
     return hasOneOf(footage, files?.map(({ path }) => path) ?? []);
   };
 

@@ -1,9 +1,7 @@
 import { create } from 'zustand';
 import { giveUpMovie } from '../fullmovie/kept-movies.ts';
-import { movieStatus } from '../fullmovie/model/run-report.ts';
 import type { Movie } from '../fullmovie/movie.ts';
 import { giveUpUploads } from '../fullmovie/uploads-away.ts';
-import { isExporting } from '../fullmovie/whole-film.ts';
 import type { ReopenedMovie } from '../projects/library/reopen-movie.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../service/session.ts';
@@ -46,12 +44,4 @@ export const forgetMovie = (id: string): void => {
   const { projectId, reopening } = useOpenMovie.getState();
   if (projectId !== id && reopening !== id) return;
   startNewMovie(`new_${Date.now()}`);
-};
-
-/** Something is made for it: another movie in its place would give up the footage on its way. */
-export const isMovieBusy = (): boolean => {
-  const { movie } = useOpenMovie.getState();
-  if (!movie) return false;
-  if (isExporting(movie.projectId)) return true;
-  return movieStatus(movie.record.getState(), movie.reports.getState()) === 'processing';
 };

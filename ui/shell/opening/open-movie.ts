@@ -32,7 +32,7 @@ import { getUserId } from '../../service/session.ts';
 import { parseStored, readStoredLater } from '../../shared/stored-json.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
-import { putMovie, useOpenMovie } from '../shown-movie.ts';
+import { newMovieKey, putMovie, useOpenMovie } from '../shown-movie.ts';
 
 /** The open movie as the highlights see it: its footage and the film it shares it with. */
 export const sharedMovieFlow = (): StoredFlow | null => {
@@ -66,8 +66,10 @@ export const beginMovie = (onOpenProject: (id: string) => void): Movie => {
     open: () => {
       useOpenMovie.setState({ movie });
       const shareFootage = () => {
-        const { flow } = useOpenFilm.getState();
-        if (flow && useProduct.getState().mode === 'full-movie') movie.adopt(flow.film.getState());
+        const film = useOpenFilm.getState().flow?.film.getState();
+        if (!film || useProduct.getState().mode !== 'full-movie') return;
+        const isBegunBeside = useOpenMovie.getState().key === newMovieKey(film.projectId);
+        if (movie.isReopened || isBegunBeside) movie.adopt(film);
       };
       shareFootage();
       const stopAdopting = useProduct.subscribe(shareFootage);

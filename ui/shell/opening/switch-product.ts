@@ -12,7 +12,7 @@ import type { StillCurrent } from '../../shared/latest-run.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { areReelsEnabled, showProduct, useProduct } from '../product.ts';
 import type { Product, ProductMode } from '../product-names.ts';
-import { isMovieBusy, newMovieKey, startNewMovie, useOpenMovie } from '../shown-movie.ts';
+import { newMovieKey, startNewMovie, useOpenMovie } from '../shown-movie.ts';
 import { sharedMovieFlow } from './open-movie.ts';
 import { CANNOT_OPEN, openProject } from './open-project.ts';
 import { beginOpening, endOpening } from './opens.ts';
@@ -51,7 +51,6 @@ const isReady = (from: ProductMode, to: Product): boolean => {
       !film ||
       // Another movie in its place would give it up.
       reopening !== null ||
-      isMovieBusy() ||
       areLinked(film, movie) ||
       memo.matches(to, getUserId(), film, { key, id })
     );
@@ -73,33 +72,31 @@ const rememberWayBack = (): void => {
 const keepBoth = (from: ProductMode, to: Product): void => {
   const film = openFilmState();
   const { reopening } = useOpenMovie.getState();
-  if (from === 'highlights' && to === 'full-movie' && isMovieBusy()) rememberWayBack();
   if (from === 'full-movie' && to === 'highlights' && film && reopening)
     memo.remember('full-movie', getUserId(), film, { id: reopening });
 };
 
-const openMovieOf = async (film: FlowState, still: StillCurrent): Promise<void> => {
+const openMovieOf = async (open: FlowState, still: StillCurrent): Promise<void> => {
   const bridge = desktopBridge();
   const { projects } = useProjectsAndJobs.getState();
-  const known = film.sharedMovieId ? null : findLinkedProject(film, projects, 'movie');
-  const listed = film.sharedMovieId
-    ? [(await bridge?.loadProject(film.sharedMovieId)) ?? null]
-    : known
-      ? [known]
-      : await bridge?.listProjects().catch(() => null);
+  const linked = open.sharedMovieId ? await bridge?.loadProject(open.sharedMovieId) : null;
+  // The movie that it was linked with may have been deleted since.
+  const film = linked ? open : { ...open, sharedMovieId: null };
+  const known = linked ?? findLinkedProject(film, projects, 'movie');
+  const listed = known ? [known] : await bridge?.listProjects().catch(() => null);
   if (!still()) return;
   const movie = findLinkedProject<LegacyProject>(film, listed ?? projects, 'movie');
   if (movie?.id) {
     if (!(await openProject(movie.id, { onTheWay: still })) && still())
       throw new Error('Linked movie unavailable');
     if (!still()) return;
-    memo.remember('full-movie', getUserId(), film, { id: movie.id });
+    memo.remember('full-movie', getUserId(), open, { id: movie.id });
     return rememberWayBack();
   }
-  if (film.sharedMovieId) throw new Error('Linked movie unavailable');
   const key = newMovieKey(film.projectId);
-  startNewMovie(key);
-  if (listed) memo.remember('full-movie', getUserId(), film, { key });
+  // Begun beside this film already, it may have been worked on.
+  if (useOpenMovie.getState().key !== key) startNewMovie(key);
+  if (listed) memo.remember('full-movie', getUserId(), open, { key });
 };
 
 const loadHighlights = async (wanted: string | null | undefined, still: StillCurrent) => {

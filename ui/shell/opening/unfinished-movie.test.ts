@@ -4,6 +4,7 @@ import type {
   MulticamCamera,
 } from '../../../common/projects/full-movie-project.ts';
 import { markExport } from '../../fullmovie/export-mark.ts';
+import { movieExports } from '../../fullmovie/whole-film.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { useOpenMovie } from '../shown-movie.ts';
@@ -63,16 +64,27 @@ test.each<[string, FullMovieState, number]>([
 test.each([
   ['start', null],
   ['page that is loaded anew', 'full-movie'],
-])('a %s tells once of an export that was cut off', (_what, product) => {
+])('a %s tells once of each export that was cut off', (_what, product) => {
   resumed.product = product;
-  markExport('old');
-  const projects = [movie('old', 1, { cameras, result }), movie('last', 2, { cameras, result })];
+  for (const id of ['old', 'last']) markExport(id);
+  const projects = [
+    { ...movie('old', 1, { cameras, result }), name: 'first' },
+    { ...movie('last', 2, { cameras, result }), name: 'second' },
+  ];
   useProjectsAndJobs.setState({ projects, projectsLoaded: true });
-  for (const messages of [['The export of your full movie was interrupted.'], []]) {
+  const told = ['first', 'second'].map((name) => `The export of “${name}” was interrupted.`);
+  for (const messages of [told, []]) {
     const stop = tellOfUnfinishedMovie();
     expect(useToastList.getState().map(({ message }) => message)).toEqual(messages);
     stop();
     useToastList.setState([], true);
   }
   expect(kept.size).toBe(0);
+
+  markExport('old');
+  movieExports.setState({ old: {} as ReturnType<typeof movieExports.getState>[string] });
+  tellOfUnfinishedMovie()();
+  expect(useToastList.getState()).toEqual([]);
+  expect(kept.size).toBe(1);
+  movieExports.setState({}, true);
 });

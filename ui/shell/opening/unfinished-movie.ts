@@ -5,8 +5,11 @@ import type {
 } from '../../../common/projects/full-movie-project.ts';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
-import { takeExportMark } from '../../fullmovie/export-mark.ts';
+import { takeExportMarks } from '../../fullmovie/export-mark.ts';
+import { isBegun } from '../../fullmovie/model/begun.ts';
 import { isInFilm } from '../../fullmovie/model/chapter-status.ts';
+import { restoreMovie } from '../../fullmovie/model/movie-record.ts';
+import { isExporting } from '../../fullmovie/whole-film.ts';
 import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { readResumeProduct } from '../resume.ts';
@@ -14,7 +17,6 @@ import { useOpenMovie } from '../shown-movie.ts';
 import { openProject } from './open-project.ts';
 
 const NOTICE_MS = 20_000;
-const NOT_EXPORTED = 'The export of your full movie was interrupted.';
 
 const hasFilm = ({ engine, flow, uncut, live }: FullMovieChapter, { result }: FullMovieState) =>
   Boolean(engine === 'zaze' ? result : (flow?.review ?? uncut?.result ?? live?.result));
@@ -26,52 +28,47 @@ const wasLeft = ({ engine, flow, live }: FullMovieChapter, { runState }: FullMov
 
 /** Some chapter was given footage or a song, and has no film of it. */
 const isUnfinished = (movie: FullMovieState): boolean =>
+  isBegun(restoreMovie(movie)) &&
   (movie.chapters ?? []).some((chapter) => {
     const isBegun = isInFilm(chapter, { cameras: movie.cameras ?? [] });
     return isBegun && (wasLeft(chapter, movie) || !hasFilm(chapter, movie));
   });
 
-/** What is to be told of a movie that was left; null: it is finished. */
-const noticeOf = (
-  { id, zaze = {} }: FullMovieProject,
-  exportedId: string | null,
-): string | null => {
-  if (id === exportedId) return NOT_EXPORTED;
-  return isUnfinished(zaze) ? 'Your last full movie is not finished yet.' : null;
-};
-
 /** A start begins with an empty movie: who left one before it was finished hears where it is. */
 export const tellOfUnfinishedMovie = (): (() => void) => {
-  const exportedId = takeExportMark();
+  // One that goes on, in a page whose user has logged out and in again, was not cut off.
+  const exportedIds = takeExportMarks(isExporting);
   const stops: (() => void)[] = [];
   const stop = (): void => {
     for (const end of stops.splice(0)) end();
+  };
+  const tell = (message: string, { id }: FullMovieProject): (() => void) => {
+    const notice = addToast({
+      message,
+      action: { label: 'Open', onClick: () => void openProject(id) },
+      durationMs: NOTICE_MS,
+    });
+    const takeBack = () => dismissToast(notice);
+    stops.push(takeBack);
+    return takeBack;
   };
   const look = (): void => {
     const { projects, projectsLoaded } = useProjectsAndJobs.getState();
     if (!projectsLoaded) return;
     stop();
     const movies = projects.filter(isFullMovie);
-    const [latest] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
-    const last = movies.find(({ id }) => id === exportedId) ?? latest;
-    const message = last && noticeOf(last, exportedId);
-    if (!message) return;
-    const notice = addToast({
-      message,
-      action: { label: 'Open', onClick: () => void openProject(last.id) },
-      durationMs: NOTICE_MS,
-    });
-    stops.push(
-      () => dismissToast(notice),
-      useOpenMovie.subscribe(({ projectId }) => projectId === last.id && stop()),
-    );
+    const exported = movies.filter(({ id = '' }) => exportedIds.includes(id));
+    for (const movie of exported) {
+      const which = exported.length > 1 ? `“${movie.name}”` : 'your full movie';
+      tell(`The export of ${which} was interrupted.`, movie);
+    }
+    const [last] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
+    // A page that is loaded anew has its movie open again.
+    if (exported.length > 0 || readResumeProduct() || !last || !isUnfinished(last.zaze)) return;
+    const takeBack = tell('Your last full movie is not finished yet.', last);
+    stops.push(useOpenMovie.subscribe(({ projectId }) => projectId === last.id && takeBack()));
   };
-  if (!readResumeProduct()) {
-    stops.push(useProjectsAndJobs.subscribe(look));
-    look();
-  } else if (exportedId) {
-    // A page that is loaded anew has its movie open again, but not what it was doing.
-    addToast({ message: NOT_EXPORTED, durationMs: NOTICE_MS });
-  }
+  stops.push(useProjectsAndJobs.subscribe(look));
+  look();
   return stop;
 };
