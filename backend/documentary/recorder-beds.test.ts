@@ -65,6 +65,18 @@ test('a camera is heard from each recorder while that ran, on its own clock', as
   expect(again.prepared).toEqual(prepared);
   expect(again.report[1]).toEqual({ path: speech, status: 'synced' });
 
+  // Their drive is away: what was heard of them is on this computer, of a new one nothing.
+  const away = (file: string) => `${file}.away`;
+  for (const file of [a, b, speech]) renameSync(file, away(file));
+  const unplugged = await call('documentary-recorders-prepare', request);
+  expect(unplugged.prepared).toEqual(prepared);
+  const fresh = { files: request.files, recorders: [b, join(folder, 'new.wav')] };
+  const unknown = await call('documentary-recorders-prepare', fresh);
+  expect(unknown.report).toContainEqual(
+    expect.objectContaining({ path: fresh.recorders[1], status: 'away' }),
+  );
+  for (const file of [a, b, speech]) renameSync(away(file), file);
+
   // The whole day was moved.
   const archive = join(folder, 'archive');
   mkdirSync(archive);

@@ -93,13 +93,29 @@ const findMoved = (rows: KeptRow[], recordings: Heard[]): StoredRow | null => {
   return null;
 };
 
-/** What a camera's file is heard from; itself alone when no recorder surely ran beside it. */
+/** A file whose drive is away is the one that was heard there last. */
+const recognise = async (path: string, known: Preparation['known']): Promise<Heard> => {
+  try {
+    return heardAs(await readVersion(path));
+  } catch (error) {
+    const versions = known().flatMap(({ heard = [] }) => heard.map(({ version }) => version));
+    const [last] = versions
+      .filter((version) => version.path === path)
+      .sort((a, b) => b.mtimeMs - a.mtimeMs);
+    if (!last) throw error;
+    return heardAs(last);
+  }
+};
+
+/**
+ * What a camera's file is heard from; itself alone when no recorder surely ran beside it. Null where there
+ * is nothing to compare with.
+ */
 const bedFor = async (
   { path: originalPath, name }: RecorderBedsRequest['files'][number],
-  duration: number,
   { folder, sync, recorders, known }: Preparation,
-): Promise<StoredRow & { isNew?: boolean }> => {
-  const camera = heardAs(await readVersion(originalPath));
+): Promise<(StoredRow & { isNew?: boolean }) | null> => {
+  const camera = await recognise(originalPath, known);
   const heard = [camera, ...recorders];
   const versions = heard.map(({ fingerprint }) => fingerprint).join();
   const key = hashOf(`documentary-sync-v2-camera-bed\0${versions}`);
@@ -112,6 +128,8 @@ const bedFor = async (
     return moved;
   }
 
+  const { hasVideo, hasAudio, duration } = await probe(originalPath);
+  if (!hasVideo || !hasAudio) return null;
   const chosen = await sync('chooseMatches', await envelopeOf(folder, camera));
   const matches = chosen
     .map(
@@ -136,21 +154,23 @@ const reasonOf = (error: unknown): string => (error as Error).message;
 
 /** The recorders that can be heard, in the order in which the engine numbers them. */
 const hearRecorders = async (
-  folder: string,
   files: string[],
-  sync: SyncThread,
+  { folder, sync, known }: Omit<Preparation, 'recorders'>,
 ): Promise<{ recorders: Heard[]; report: RecorderReport[] }> => {
   const recorders: Heard[] = [];
   const report: RecorderReport[] = [];
   for (const path of [...new Set(files)].sort()) {
     try {
-      const { hasAudio, hasVideo, duration } = await probe(path);
-      if (!hasAudio || hasVideo || !(duration > 0)) continue;
-      const recorder = heardAs(await readVersion(path));
+      const recorder = await recognise(path, known);
+      if (existsSync(path)) {
+        const { hasAudio, hasVideo, duration } = await probe(path);
+        if (!hasAudio || hasVideo || !(duration > 0)) continue;
+      }
       await sync('addReference', await envelopeOf(folder, recorder));
       recorders.push(recorder);
     } catch (error) {
-      report.push({ path, status: 'unreadable-recorder', reason: reasonOf(error) });
+      const status = existsSync(path) ? 'unreadable-recorder' : 'away';
+      report.push({ path, status, reason: reasonOf(error) });
     }
   }
   return { recorders, report };
@@ -159,29 +179,32 @@ const hearRecorders = async (
 const prepare = (folder: string, { files, recorders: asked }: RecorderBedsRequest) =>
   withSyncThread(undefined, async (sync): Promise<RecorderBeds> => {
     await mkdir(join(folder, 'envelopes'), { recursive: true });
-    const { recorders, report } = await hearRecorders(folder, asked, sync);
     let rows: KeptRow[] | null = null;
     const known = () => {
       rows ??= readRows(folder);
       return rows;
     };
+    const { recorders, report } = await hearRecorders(asked, { folder, sync, known });
     const preparation = { folder, sync, recorders, known };
     const prepared: PreparedRecorder[] = [];
     for (const camera of recorders.length > 0 ? files : []) {
       const { path } = camera;
       try {
-        const { hasVideo, hasAudio, duration } = await probe(path);
-        if (!hasVideo || !hasAudio) {
+        const found = await bedFor(camera, preparation);
+        if (!found) {
           report.push({ path, status: 'no-reference-audio' });
           continue;
         }
-        const { isNew, ...row } = await bedFor(camera, duration, preparation);
+        const { isNew, ...row } = found;
         if ('path' in row) {
           prepared.push(row);
           report.push({ path, status: 'synced', ...(isNew && { matches: row.matches }) });
         } else report.push({ path, status: 'camera-audio' });
       } catch (error) {
-        report.push({ path, status: 'camera-audio', reason: reasonOf(error) });
+        const needed = [path, ...recorders.map(({ version }) => version.path)];
+        const gone = needed.find((file) => !existsSync(file));
+        const status = gone ? 'away' : 'camera-audio';
+        report.push({ path: gone ?? path, status, reason: reasonOf(error) });
       }
     }
     atomicWrite(join(folder, REPORT), JSON.stringify(report, null, 2));

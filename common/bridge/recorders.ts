@@ -15,7 +15,8 @@ export interface CeremonyRecordersRequest {
 
 export interface RecorderReport {
   path: string;
-  status: 'unreadable-recorder' | 'no-reference-audio' | 'synced' | 'camera-audio';
+  /** 'away': the file is not there, and nothing is known of what it would say. */
+  status: 'unreadable-recorder' | 'no-reference-audio' | 'synced' | 'camera-audio' | 'away';
   matches?: RecorderMatch[];
   reason?: string;
 }

@@ -159,7 +159,11 @@ test('a round that cannot have its speech keeps what was changed of it, and name
   expect(film.getState().boardEdits.documentaryEdit).toEqual(changed);
   void board.build.generate();
   await settle();
-  expect(hooks.onPrepareBuild).toHaveBeenLastCalledWith(expect.anything(), changed);
+  expect(hooks.onPrepareBuild).toHaveBeenLastCalledWith(
+    expect.anything(),
+    changed,
+    expect.any(Function),
+  );
 });
 
 test('a round that was rendered when its page was left is finished by the next one', async () => {

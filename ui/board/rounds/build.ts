@@ -79,6 +79,7 @@ export interface BuildHooks {
   onPrepareBuild(
     picks: RoundPick[],
     edit: DocumentaryEdit | null,
+    say?: (status: string) => void,
   ): Promise<DocumentaryBuildRequest | null>;
   /** Before a film that was prepared so is told to be ready. */
   onBuildCompleted(
@@ -199,7 +200,8 @@ export const createBuild = (parts: BuildParts): Build => {
     const round = 1 + Math.max(0, ...film.getState().drafts.map((draft) => draft.round));
     state.setState({ status: PREPARING });
     const spoken = shownDocumentary(started, film.getState().drafts);
-    const opening = corrections ? null : await hooks.onPrepareBuild(picks, spoken);
+    const say = (status: string) => state.setState({ status });
+    const opening = corrections ? null : await hooks.onPrepareBuild(picks, spoken, say);
     const { boardDocumentarySignature: made, askedDocumentarySignature: asked } = film.getState();
     const built = await renderDraft(
       {

@@ -34,7 +34,7 @@ const reasonWithout = (sound: FilmSound): WithoutSpeech | null => {
   if (available === false) return 'service';
   if (scan.signature === signature && scan.status === 'failed' && !willRetry) return 'sound';
   if (recorderStatus === 'failed') return 'recorders';
-  if (!isScanned(sound) || recorderStatus === 'preparing') return null;
+  if (!isScanned(sound) || recorderStatus === 'preparing' || recorderStatus === 'away') return null;
   if (scan.map && !hasSpeech) return 'silence';
   if (script === 'failed') return 'proposals';
   return script === 'empty' ? 'script' : null;
@@ -48,7 +48,9 @@ export const soundOutlook = (sound: FilmSound): SoundOutlook => {
   const isOpen = !without && (!isScanned(sound) || script === 'idle');
   return {
     on: available === true,
-    waiting: available === null || (available && (isPreparing || isOpen)),
+    // For a recorder's drive nobody needs to wait: the film says what it needs.
+    waiting:
+      available === null || (available && recorderStatus !== 'away' && (isPreparing || isOpen)),
     without,
   };
 };

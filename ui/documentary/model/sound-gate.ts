@@ -7,7 +7,8 @@ import type { AudioScanState } from '../../../common/films/sound-map.ts';
 export const SOUND_UNAVAILABLE = 'Sound unavailable';
 export const PREPARING_SOUND = 'Preparing sound';
 
-export type RecorderStatus = 'idle' | 'preparing' | 'done' | 'failed';
+/** 'away': one that was never heard is not there. */
+export type RecorderStatus = 'idle' | 'preparing' | 'done' | 'failed' | 'away';
 
 /** What was heard in the footage, and the sound of the recorders over it. */
 export interface SoundProgress {

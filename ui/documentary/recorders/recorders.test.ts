@@ -72,7 +72,7 @@ test('what a recorder heard takes the place of what its camera heard', async () 
   const ofCamera = mergeRecorderTranscripts({ ...MAP, files: [spoken] }, silent);
   expect(ofCamera?.files).toEqual([spoken]);
   recorders.give([]);
-  expect(recorders.state.getState()).toEqual({ status: 'idle', result: null });
+  expect(recorders.state.getState()).toMatchObject({ status: 'idle', result: null });
 });
 
 test('films of the same recorders share a failure until one tries again', async () => {
@@ -86,6 +86,26 @@ test('films of the same recorders share a failure until one tries again', async 
   films[0]?.retry();
   await settle();
   expect(films.map(({ state }) => state.getState().status)).toEqual(['done', 'failed']);
+});
+
+test('a recorder that was away is heard once it is there; others need it no more', async () => {
+  const files = new Set<string>();
+  openCloudPage({
+    documentaryRecordersPrepare: async ({ recorders }) => ({
+      prepared: [],
+      report: recorders.flatMap((path) => (files.has(path) ? [] : { path, status: 'away' })),
+    }),
+    resolveMediaPaths: async (paths) => paths.map((path) => ({ path, exists: files.has(path) })),
+  });
+  Object.assign(window, { addEventListener: () => {}, removeEventListener: () => {} });
+  const recorders = open('/card.wav');
+  recorders.start();
+  await settle();
+  expect(recorders.state.getState()).toMatchObject({ status: 'away', away: ['/card.wav'] });
+  files.add('/card.wav');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(recorders.state.getState()).toMatchObject({ status: 'done', away: [] });
+  recorders.close();
 });
 
 test('after an outage that is over when the last try fails, recorders are heard by themselves', async () => {

@@ -1,11 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
 import type { RecorderTranscripts } from '../../../common/films/sound-map.ts';
+import { watchOfflineFiles } from '../../media/offline-files.ts';
 import { createOutageEnds } from '../../service/outage.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { RecorderStatus } from '../model/sound-gate.ts';
 import { inThreeTries } from '../requests/three-tries.ts';
-import { prepareRecorderTranscripts, withoutCameras } from './transcripts.ts';
+import { type HeardRecorders, prepareRecorderTranscripts, withoutCameras } from './transcripts.ts';
 
 /** For what the recorders are heard. */
 export interface RecorderInputs {
@@ -18,6 +19,8 @@ export interface RecorderInputs {
 export interface RecorderState {
   result: RecorderTranscripts | null;
   status: RecorderStatus;
+  /** Recorders that were never heard, and are not there. */
+  away: string[];
 }
 
 export interface DocumentaryRecorders {
@@ -31,12 +34,12 @@ export interface DocumentaryRecorders {
   close(): void;
 }
 
-const IDLE: RecorderState = { result: null, status: 'idle' };
+const IDLE: RecorderState = { result: null, status: 'idle', away: [] };
 /** Clips are added one after the other. */
 const START_AFTER_MS = 500;
 
 /** Films of the same footage and recorders share a run, and how it ended. */
-const recorderPrepareRuns = new Map<string, Promise<RecorderTranscripts>>();
+const recorderPrepareRuns = new Map<string, Promise<HeardRecorders>>();
 
 /** What is listened to, or was: it serves as long as all footage is among its own. */
 interface Run {
@@ -59,6 +62,7 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
   let started: string | null = null;
   let running: Run | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let stopWaiting = () => {};
 
   /** Clips that were taken out since are heard no more. */
   const publish = ({ ended }: Run): void => {
@@ -79,13 +83,27 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
       recorderPrepareRuns.get(key) ??
       inThreeTries(() => prepareRecorderTranscripts(files, recorders));
     recorderPrepareRuns.set(key, shared);
-    own.ended = await shared.then(
-      (result): RecorderState => ({ result, status: 'done' }),
-      (): RecorderState => ({ result: null, status: 'failed' }),
-    );
+    const heard = await shared.catch(() => null);
+    const missing = heard?.away ?? [];
+    // What is said without a file says nothing of it.
+    if (missing.length > 0) recorderPrepareRuns.delete(key);
     if (!still()) return;
+    const away = missing.filter((path) => recorders.includes(path));
+    own.ended = {
+      ...{ result: heard?.result ?? null, away },
+      status: away.length > 0 ? 'away' : heard ? 'done' : 'failed',
+    };
     publish(own);
+    if (missing.length > 0) waitFor(missing);
     if (own.ended.status === 'failed' && (await outageEnds(still, began))) retry();
+  };
+
+  const waitFor = (missing: string[]): void => {
+    stopWaiting = watchOfflineFiles(
+      () => missing,
+      ({ size }) => size < missing.length && retry(),
+      new Set(missing),
+    );
   };
 
   const look = (): void => {
@@ -103,10 +121,11 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
       return;
     }
     runs.drop();
+    stopWaiting();
     clearTimeout(timer);
     const own = { for: inputs, paths: new Set(files.map(({ path }) => path)), ended: null };
     running = isWanted ? own : null;
-    state.setState(isWanted ? { result: null, status: 'preparing' } : IDLE);
+    state.setState(isWanted ? { ...IDLE, status: 'preparing' } : IDLE);
     if (isWanted) timer = setTimeout(() => void run(own), START_AFTER_MS);
   };
 
@@ -134,6 +153,7 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
 
     close: () => {
       runs.drop();
+      stopWaiting();
       clearTimeout(timer);
     },
   };

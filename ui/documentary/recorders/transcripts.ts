@@ -33,20 +33,29 @@ const findTranscript = async (sound: { path: string }[]): Promise<StoredSoundMap
   return map && !map.partial ? normalizeAudioMapEvents(map) : null;
 };
 
+export interface HeardRecorders {
+  result: RecorderTranscripts;
+  /** Files that were not there: the answer is another one once they are. */
+  away: string[];
+}
+
 export const prepareRecorderTranscripts = async (
   files: RecorderBedsRequest['files'],
   recorders: string[],
-): Promise<RecorderTranscripts> => {
+): Promise<HeardRecorders> => {
   const beds = await desktopBridge()?.documentaryRecordersPrepare({ files, recorders });
-  const origins = beds?.prepared ?? [];
-  if (origins.length === 0) return { files: [] };
+  const { prepared: origins = [], report = [] } = beds ?? {};
+  const away = report.filter(({ status }) => status === 'away').map(({ path }) => path);
+  if (origins.length === 0 || away.some((path) => recorders.includes(path)))
+    return { result: { files: [] }, away };
   const sound = origins.map(({ path, name }) => ({ path, name }));
   const transcript = (await findTranscript(sound)) ?? (await scanWeddingSound(sound));
-  return {
+  const result = {
     _transcript: transcript,
     _origins: origins,
     files: filesOfCameras(transcript.files, origins),
   };
+  return { result, away };
 };
 
 /**

@@ -9,6 +9,8 @@ import type { CutClip, ScriptLists } from './model/lists.ts';
 interface Written {
   lists: DerivedStore<ScriptLists>;
   types: SoundType[];
+  /** Those that the film's speech is heard from. */
+  recorders: string[];
   /** The service has said what the film may hold. */
   isKnown: boolean;
 }
@@ -33,7 +35,7 @@ export const createScriptKeeping = ({ state, change }: ScriptStore) => {
     }));
   };
 
-  return ({ lists, types, isKnown }: Written): void => {
+  return ({ lists, types, recorders, isKnown }: Written): void => {
     if (!isKnown) return;
     meetOptions(lists.getState().options);
     const { selected } = lists.getState();
@@ -41,7 +43,7 @@ export const createScriptKeeping = ({ state, change }: ScriptStore) => {
     if (isPlanned || !state.getState().script) return;
     [planned, plannedTypes] = [selected, types];
     change((stored) => {
-      const plan = { types, clips: selected.map(planClip) };
+      const plan = { types, recorders, clips: selected.map(planClip) };
       // What is in the film stays in the script, whatever is proposed next.
       return { plan, script: withPlanned({ ...stored, plan }) };
     });

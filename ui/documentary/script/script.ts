@@ -132,9 +132,10 @@ export const createScript = (stored: ScriptStore): Script => {
         tell(status);
       };
       const follow = (): void => {
-        const { types } = given.getState();
+        const { types, map } = given.getState();
+        const recorders = map?._documentaryReplacement ? stored.state.getState().recorders : [];
         const isKnown = speech.state.getState().options !== null && moves === stored.moves();
-        keep({ lists, types, isKnown });
+        keep({ lists, types, recorders, isKnown });
         report();
       };
       // Earlier versions kept them in the plan alone.

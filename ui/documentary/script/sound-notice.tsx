@@ -46,7 +46,14 @@ const useNotice = ({ script, gateError, onRetry }: NoticeProps): ReactNode => {
       </>
     );
   if (gateError && gateError !== 'Preparing sound' && !isEmpty) return <b>{gateError}</b>;
-  if (!busy && status !== 'preparing' && status !== 'waiting') return null;
+  if (status === 'waiting')
+    return (
+      <>
+        <b>A recorder is offline</b>
+        Connect its drive, or remove it on the Footage page.
+      </>
+    );
+  if (!busy && status !== 'preparing') return null;
   return (
     <>
       <Spinner />

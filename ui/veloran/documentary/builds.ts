@@ -19,20 +19,26 @@ import {
   PREPARING_SOUND,
   SOUND_UNAVAILABLE,
 } from '../../documentary/model/sound-gate.ts';
+import { findRecordings, heardBy } from '../../documentary/recorders/recorded-clips.ts';
 import { prepareDocumentaryGeneration } from '../../documentary/requests/prepare-generation.ts';
 import { requestDocumentary } from '../../documentary/requests/request-documentary.ts';
 import { uploadDocumentaryFilm } from '../../documentary/requests/upload-film.ts';
 import { type ScriptStore, writtenPlan } from '../../documentary/stored-script.ts';
 import { isFirstRoundPending } from '../../film/first-round.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { offlineText } from '../../media/missing-files.ts';
+import { isSameList } from '../../shared/is-same-list.ts';
 import type { Preferences } from '../flow/preferences.ts';
 import type { SoundScan } from '../scans/scans.ts';
 import type { SpeechSound } from './speech-sound.ts';
 
+/** Hears what is done for the film at the moment. */
+type Say = (status: string) => void;
+
 /** What a film's speech does for each film that is made: the whole one, and every round. */
 export interface DocumentaryBuilds extends BuildHooks {
   /** The script that the next film opens with; fails while its sound cannot be had yet. */
-  prepare(edit?: DocumentaryEdit | null): Promise<DocumentaryPlan | null>;
+  prepare(edit?: DocumentaryEdit | null, say?: Say): Promise<DocumentaryPlan | null>;
 }
 
 interface Parts {
@@ -45,6 +51,7 @@ interface Parts {
 }
 
 const SAVING = 'Saving the film';
+const LISTENING = 'Listening to the recorders…';
 const ALMOST = 0.999;
 
 const isSpoken = ({ items }: DocumentaryEdit): boolean =>
@@ -65,8 +72,22 @@ const recordersAreHeard = ({ state }: SpeechSound['recorders']): Promise<void> =
 export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
   const { film, script, sound, error, preferences, hear } = parts;
 
+  /** Since the script was last open, recorders may have been chosen or removed. */
+  const followRecorders = async (say: Say): Promise<void> => {
+    const { plan, recorders } = script.state.getState();
+    if (!plan?.clips.length || isSameList(recorders, plan.recorders)) return;
+    if (recorders.length > 0) say(LISTENING);
+    const { status, result } = sound.recorders.state.getState();
+    const recordings =
+      status === 'done' ? (result?._origins ?? []) : await findRecordings(plan.clips, recorders);
+    script.change(({ plan }) => ({
+      plan: plan && { ...plan, recorders, clips: heardBy(plan.clips, recordings) },
+    }));
+  };
+
   const choosePlan = async (
     edit: DocumentaryEdit | null | undefined,
+    say: Say,
   ): Promise<DocumentaryPlan | null> => {
     const { types } = script.state.getState();
     const initialRound = isFirstRoundPending(film.getState());
@@ -75,6 +96,9 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
       await hear({ restoreOnly: true });
       await recordersAreHeard(sound.recorders);
     }
+    const { away } = sound.recorders.state.getState();
+    if (away.length > 0) throw new Error(offlineText(away, []));
+    await followRecorders(say);
     const own = edit && isSpoken(edit) ? documentaryBuildInput(edit).plan : null;
     const written = writtenPlan(script.state.getState());
     const plan = written ?? own ?? documentaryPlanFromRounds(film.getState());
@@ -97,12 +121,12 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
     return without ? null : plan;
   };
 
-  const prepare: DocumentaryBuilds['prepare'] = async (edit) => {
+  const prepare: DocumentaryBuilds['prepare'] = async (edit, say = () => {}) => {
     error.setState('');
     try {
       await script.load();
       const isWanted = script.state.getState().types.length > 0;
-      const plan = isWanted ? await choosePlan(edit) : null;
+      const plan = isWanted ? await choosePlan(edit, say) : null;
       film.setState({ askedDocumentarySignature: documentaryPlanSignature(plan) });
       return plan;
     } catch (failure) {
@@ -121,8 +145,8 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
   return {
     prepare,
 
-    onPrepareBuild: async (filmCuts, editedDocumentary) => {
-      const snapshot = await prepare(editedDocumentary);
+    onPrepareBuild: async (filmCuts, editedDocumentary, say) => {
+      const snapshot = await prepare(editedDocumentary, say);
       const bridge = desktopBridge();
       if (!snapshot || !bridge) return null;
       const latestPlan = writtenPlan(script.state.getState());

@@ -205,6 +205,29 @@ test('the first round of a film that opens again waits for its recorders', async
   await request;
 });
 
+test('a round is heard by the recorders of now, also where its script was not opened since', async () => {
+  const recorded = { path: '/bed.m4a', originalPath: '/a.mp4', name: 'a.mp4', duration: 60 };
+  let isThere = false;
+  page.bridge.documentaryRecordersPrepare = async ({ recorders: [path = ''] }) =>
+    isThere
+      ? { prepared: [{ ...recorded, matches: [] }], report: [] }
+      : { prepared: [], report: [{ path, status: 'away' }] };
+  const { documentary, write } = openFilm();
+  await settle();
+  documentary.script.change(() => ({ types: ['Speeches'] }));
+  write(scriptOf('Dear friends'));
+  const edit = documentaryEditFromDraft({ duration: 8, plan: scriptOf('Dear friends') });
+  const heardIn = async () =>
+    (await documentary.hooks.onPrepareBuild(CUTS, edit))?.plan?.clips.map((clip) => clip.audioPath);
+  expect(await heardIn()).toEqual([undefined]);
+  documentary.script.change(() => ({ recorders: ['/evening.wav'] }));
+  await expect(heardIn()).rejects.toThrow('1 file is offline: evening.wav');
+  isThere = true;
+  expect(await heardIn()).toEqual(['/bed.m4a']);
+  documentary.script.change(() => ({ recorders: [] }));
+  expect(await heardIn()).toEqual([undefined]);
+});
+
 test('what lay beside the clips is found with them, for earlier rounds too', async () => {
   page.bridge.checkFilesExist = async (paths) => paths.map((path) => path.startsWith('/Lake/'));
   const songs = ['/day/Songs/1.mp3', '/music/2.mp3'].map((path) => ({ path }) as Song);

@@ -80,7 +80,8 @@ export const createSpeechSound = ({ film, footage, script, isOffered }: Parts): 
 
   const sourceMap = (): SpokenMap | null => {
     const { result, status } = recorders.state.getState();
-    return status === 'preparing' ? null : merge(film.getState().audioScan.map ?? null, result);
+    const isOpen = status === 'preparing' || status === 'away';
+    return isOpen ? null : merge(film.getState().audioScan.map ?? null, result);
   };
 
   const scriptStatus = (signature: string): ScriptStatus => {
@@ -151,6 +152,7 @@ export const createSpeechSound = ({ film, footage, script, isOffered }: Parts): 
       if (without === 'sound' || without === 'recorders') return 'failed';
       const { scan, signature, recorderStatus } = progress();
       if (recorderStatus === 'preparing') return 'preparing';
+      if (recorderStatus === 'away') return 'waiting';
       if (scan.signature !== signature) return 'idle';
       // Else it would have no speech: it is tried again by itself.
       return scan.status === 'failed' ? 'preparing' : scan.status;

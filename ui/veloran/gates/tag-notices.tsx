@@ -100,6 +100,14 @@ const WithoutSpeechNotice = () => {
   const { on, without } = useStore(sound.outlook);
   const isUnselected = useStore(script.state, (stored) => ownPlan(stored)?.clips.length === 0);
   const type = useStore(script.state, ({ types }) => types[0]);
+  const away = useStore(sound.recorders.state, (recorders) => recorders.away);
+  if (away.length > 0)
+    return (
+      <Notice>
+        {away.map(baseName).join(', ')} {away.length === 1 ? 'is' : 'are'} offline. Connect the
+        drive with the recordings, or remove them on the Footage step.
+      </Notice>
+    );
   if (on && !without && isUnselected)
     return <Notice>No speech is selected in the script. The film will open without it.</Notice>;
   if (!without) return null;

@@ -1,6 +1,6 @@
 import type { AudioScanState, SpokenMap } from '../../../../common/films/sound-map.ts';
 
-/** Of the film's sound; "unavailable" where the service makes no such films. */
+/** Of the film's sound; "waiting" for a recorder's drive, "unavailable" where the service makes no such films. */
 export type SoundStatus = AudioScanState['status'] | 'waiting' | 'unavailable';
 
 /** What the page around a script is told. */
