@@ -212,7 +212,7 @@ test('a round is heard by the recorders of now, also where its script was not op
     isThere
       ? { prepared: [{ ...recorded, matches: [] }], report: [] }
       : { prepared: [], report: [{ path, status: 'away' }] };
-  const { documentary, write } = openFilm();
+  const { film, documentary, write } = openFilm();
   await settle();
   documentary.script.change(() => ({ types: ['Speeches'] }));
   write(scriptOf('Dear friends'));
@@ -224,6 +224,8 @@ test('a round is heard by the recorders of now, also where its script was not op
   await expect(heardIn()).rejects.toThrow('1 file is offline: evening.wav');
   isThere = true;
   expect(await heardIn()).toEqual(['/bed.m4a']);
+  film.setState({ boardDocumentarySignature: documentary.signature() });
+  expect(documentary.hasChanged()).toBe(false);
   documentary.script.change(() => ({ recorders: [] }));
   expect(await heardIn()).toEqual([undefined]);
 });

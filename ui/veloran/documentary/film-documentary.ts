@@ -149,7 +149,13 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       if (!isOffered) return () => {};
       // The storage tells the user when it fails.
       script.load().catch(() => {});
-      return sound.follow();
+      // What stood in the way of the last film, such as a recorder that was away, may do so no more.
+      const stopListening = sound.recorders.state.subscribe(() => error.setState(''));
+      const stop = sound.follow();
+      return () => {
+        stopListening();
+        stop();
+      };
     },
   };
 };

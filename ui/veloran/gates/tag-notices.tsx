@@ -150,6 +150,11 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isPartial = useFilm(({ audioScan }) => audioScan.map?.partial === true);
   const skipped = useFilm((film) => film.fpsSkippedFiles);
+  const isRecorderAway = useStore(
+    documentary.sound.recorders.state,
+    ({ status }) => status === 'away',
+  );
+  const speechError = useStore(documentary.error);
   const failures: Failure[] = [
     {
       text: useStore(run.state, (state) => state.error),
@@ -159,7 +164,8 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
       text: useStore(cutMap.state, (state) => state.error),
       onRetry: () => void cutMap.ensureContract(),
     },
-    { text: useStore(documentary.error), onRetry: documentary.retry },
+    // Its own notice says what to do.
+    { text: isRecorderAway ? '' : speechError, onRetry: documentary.retry },
   ];
   const failure = failures.find(({ text }) => text);
   const isCheckIncomplete = check === 'failed' && !isBoardCurrent && !isOffline;
