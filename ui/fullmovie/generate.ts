@@ -40,8 +40,13 @@ const openChapters = ({ chapters, ceremony }: MovieRecord, reports: Reports) => 
 };
 
 /** What stands beside Generate; that chapters are missing holds for as long as they are. */
-export const messageNow = (message: string, record: MovieRecord, reports: Reports): string =>
-  message === NOT_READY && !openChapters(record, reports).isIncomplete ? '' : message;
+export const messageNow = (message: string, record: MovieRecord, reports: Reports): string => {
+  if (message !== NOT_READY) return message;
+  const { open, isIncomplete } = openChapters(record, reports);
+  if (!isIncomplete) return '';
+  const lacking = open.find((chapter) => reportOf(reports, chapter).api?.missing);
+  return lacking ? `${lacking.name} needs ${reportOf(reports, lacking).api?.missing}.` : message;
+};
 
 const textOf = (error: unknown): string =>
   sanitizeErrorMessage(error instanceof Error ? error.message : '') || 'The film could not start.';

@@ -242,6 +242,9 @@ test('that chapters are missing is told until each of them has its film', async 
   movie.reportsOf('opening').onChange(footage('/opening.mp4'));
   await movie.generate();
   expect(told()).toBe('Chapters need to be ready or removed.');
+  const api = { ready: false, run: () => {}, missing: 'a sound recorder' };
+  movie.reportsOf('opening').onApi(api);
+  expect(told()).toBe('Intro needs a sound recorder.');
   movie.reportsOf('opening').onReport({ timeline: { clips: [{}] } as MontageTimeline });
   expect(told()).toBe('');
 });

@@ -6,6 +6,8 @@ import type { FullMovieChapter } from '../../../common/projects/full-movie-proje
 export interface ChapterApi {
   /** The chapter has all it needs to run. */
   ready: boolean;
+  /** Why it isn't, where its user has begun it. */
+  missing?: string | null;
   run(): void | Promise<void>;
   /** What its film was made of has changed since: it can be made again. */
   isOutdated?: boolean;

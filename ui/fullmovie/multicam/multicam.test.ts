@@ -183,6 +183,19 @@ test('recorders too short together are taken, and refused at the start; several 
   expect(page.puts).toContain('/JOINED.WAV');
 });
 
+test.each([
+  ['nothing', { cameras: [camera('a'), camera('b')] }, null],
+  ['one camera', { cameras: [camera('a', '/A.MP4'), camera('b')] }, 'files of another camera'],
+  [
+    'two cameras',
+    { cameras: [camera('a', '/A.MP4'), camera('b', '/B.MP4')] },
+    'a sound recorder or camera audio',
+  ],
+])('a ceremony of %s says what it needs', (_case, initial, missing) => {
+  const { movie } = openMulticam({}, initial);
+  expect(movie.reports.getState().ceremony?.api).toMatchObject({ ready: false, missing });
+});
+
 test('a film in full quality is made of the files that went up, whatever the setup says since', async () => {
   const zazeRenderHd = vi.fn(async () => ({ ok: true, outPath: '/HD #1.mp4' }) as const);
   const { multicam, movie, cut } = openMulticam(LONG, READY, {

@@ -40,8 +40,9 @@ export const createMulticam = (host: CutHost): Multicam => {
   const tellReadiness = (): void => {
     const ready = setup.isReady();
     const isOutdated = making.isOutdated();
-    if (api?.ready === ready && api.isOutdated === isOutdated) return;
-    api = { ready, run: generate, isOutdated };
+    const missing = setup.missing();
+    if (api?.ready === ready && api.isOutdated === isOutdated && api.missing === missing) return;
+    api = { ready, run: generate, isOutdated, missing };
     reports.onApi(api);
   };
 

@@ -51,6 +51,8 @@ export interface Setup {
   state: StoreApi<SetupState>;
   recordersAway: RecordersAway;
   isReady(): boolean;
+  /** As its user is told; null: nothing is, or nothing is there yet. */
+  missing(): string | null;
   /** Checks everything once more and begins the cut. */
   generate(): Promise<void>;
 
@@ -86,17 +88,26 @@ export const soundCamera = ({
 }: Pick<Ceremony, 'cameras' | 'cameraAudioCamId'>): MulticamCamera | undefined =>
   cameras.find(({ id, files }) => id === cameraAudioCamId && files.length > 0);
 
-const hasAllInputs = (cut: Ceremony): boolean => {
+/** What keeps the cameras from being cut, where anything was put into them; null: nothing. */
+const missingIn = (cut: Ceremony, isCeremony: boolean): string | null => {
   const [main, ...others] = pruneUntaggedFootage(cut.cameras);
-  return (
-    Boolean(main?.files.length) &&
-    others.some(({ files }) => files.length > 0) &&
-    !findSharedCameraFile(cut.cameras) &&
-    Boolean(cut.audioFile || soundCamera(cut))
-  );
+  const isSecondThere = others.some(({ files }) => files.length > 0);
+  const isSoundThere = Boolean(cut.audioFile || soundCamera(cut));
+  if (!main?.files.length) return isSecondThere || isSoundThere ? `files of ${main?.name}` : null;
+  if (!isSecondThere) return 'files of another camera';
+  if (isSoundThere) return null;
+  return isCeremony ? 'a sound recorder or camera audio' : 'a sound recorder';
 };
 
-export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>): Setup => {
+const hasAllInputs = (cut: Ceremony): boolean =>
+  Boolean(pruneUntaggedFootage(cut.cameras)[0]?.files.length) &&
+  missingIn(cut, false) === null &&
+  !findSharedCameraFile(cut.cameras);
+
+export const createSetup = (
+  { cut, change, isCeremony }: CutHost,
+  { run }: Pick<Cut, 'run'>,
+): Setup => {
   const state = createStore<SetupState>(() => ({
     cameraMessage: '',
     refusedId: null,
@@ -241,6 +252,9 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
       cut.getState().phase === 'setup' &&
       !state.getState().isChecking &&
       hasAllInputs(cut.getState()),
+
+    missing: () =>
+      cut.getState().phase === 'setup' ? missingIn(cut.getState(), isCeremony) : null,
 
     generate: async () => {
       const { cameras, phase } = cut.getState();

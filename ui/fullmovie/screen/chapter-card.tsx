@@ -59,8 +59,10 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
   const movie = useMovie();
   const [isOpen, setOpen] = useState(false);
   const card = useRef<HTMLLIElement>(null);
-  const meta = useRecord(({ ceremony }) => chapterMetaText(chapter, ceremony));
+  const contents = useRecord(({ ceremony }) => chapterMetaText(chapter, ceremony));
   const report = useReport(chapter);
+  const { missing } = report.api ?? {};
+  const meta = missing ? `${contents} · needs ${missing}` : contents;
   const { ceremony } = movie.record.getState();
   useRecord((record) => record.ceremony.phase);
   const pill = chapterStatusPill(chapter, report, ceremony);
