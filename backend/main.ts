@@ -13,6 +13,7 @@ import type { ShellWindow } from '../shell/types.ts';
 import type { Application } from './application.ts';
 import { type AnyHandler, collectHandlers } from './channels.ts';
 import { keepRoom } from './files/disk-room.ts';
+import { clearAtStart } from './full-movie/unneeded-files.ts';
 import { createWindow, MAIN_WINDOW, PAGE_HOST, senderRules } from './main-window.ts';
 import { createMediaScheme } from './media/media-scheme.ts';
 import { thumbnailCacheOf } from './media/thumbnail-cache.ts';
@@ -161,6 +162,7 @@ await updates?.setupAutoUpdater();
 
 watchUpdates = () => void updates?.checkForDesktopUpdate();
 await openMainWindow();
+clearAtStart(folders.userData).catch((error) => console.error('[disk]', error));
 
 const linkCommand = environment.TOVIX_LINK_COMMAND;
 if (isPackaged && linkCommand) {

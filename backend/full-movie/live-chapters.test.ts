@@ -23,6 +23,7 @@ import { liveChapterChannels } from './live-chapters.ts';
 import { createLiveExportCache, markForExport } from './live-export-cache.ts';
 import { prepareLive } from './prepare-live.ts';
 import { renderLive } from './render-live.ts';
+import { clearAtStart } from './unneeded-files.ts';
 
 const page = testCaller();
 const app = testApplication();
@@ -185,6 +186,29 @@ test('a render never writes outside the folder of the chapters', async () => {
     expect(await prepare({ prepared: { ...prepared, hasRecorder: true, outputDir } })).toEqual({
       ...{ ok: false, error: 'Add this chapter to the film first.' },
     });
+});
+
+test('a chapter’s sounds go once no project names them, and an export that still has them gets them again', async () => {
+  const userData = join(folder, 'day');
+  const ceremony = join(userData, 'ceremony-hd');
+  mkdirSync(ceremony, { recursive: true });
+  const made = ['kept', 'replaced', 'removed'].map((id) => join(userData, 'live-chapters', id));
+  const work = { signal: new AbortController().signal, onProgress: () => {} };
+  const files = clips.slice(0, 1);
+  const [kept, replaced] = (await Promise.all(
+    made.map((outputDir) => prepareLive({ files, recorders, outputDir }, work)),
+  )) as [LiveChapterResult, LiveChapterResult];
+  const projects = join(userData, 'saved_projects');
+  mkdirSync(projects);
+  writeFileSync(join(projects, 'zaze_1.json'), JSON.stringify(kept));
+  writeFileSync(join(projects, 'zaze_2.json.bak'), JSON.stringify({ removed: made[2] }));
+  await clearAtStart(userData);
+  expect(readdirSync(join(userData, 'live-chapters'))).toEqual(['kept']);
+  expect(existsSync(ceremony)).toBe(false);
+
+  const { moviePath = '' } = await renderLive(replaced, work);
+  const place = alignRecorders(await soundEnvelope(moviePath), [said]);
+  expect(Math.abs((place.offset ?? 0) - 3)).toBeLessThan(0.04);
 });
 
 test('a film for an export that a killed Tovix left is gone after the next start', async () => {

@@ -12,6 +12,7 @@ import { clearLeftExports, createLiveExportCache, markForExport } from './live-e
 import { createPageWork } from './page-work.ts';
 import { prepareLive } from './prepare-live.ts';
 import { renderLive } from './render-live.ts';
+import { clearUnneeded } from './unneeded-files.ts';
 
 /** The chapters that are being prepared or rendered. */
 const chapterWork = createPageWork();
@@ -39,6 +40,9 @@ const playsItself = ({ files, prepared }: LiveChapterRequest): boolean => {
   );
 };
 
+/** The page has its record saved long before. */
+const SAVED_MS = 10 * 60_000;
+
 /** The pages whose films for an export are removed with them. */
 const watched = new WeakSet<Page>();
 
@@ -46,6 +50,18 @@ export const liveChapterChannels: Feature = (app) => {
   const folder = join(app.folders.userData, 'live-chapters');
   const exports = createLiveExportCache(folder);
   const cleared = clearLeftExports(folder);
+  /** Folders that are worked in, and those with films: a whole movie may wait for hours for its others. */
+  const held = new Set<string>();
+
+  /** The chapter that was prepared before, and those of removed projects. */
+  const clear = (): void => {
+    const clearing = { userData: app.folders.userData, folders: ['live-chapters'] };
+    clearUnneeded({
+      ...clearing,
+      isKept: (path) => held.has(path),
+      youngerMs: SAVED_MS,
+    }).catch((error) => console.error('[full-movie] old chapters stay:', error));
+  };
 
   const keepForExport = (page: Page, movie: string) => {
     exports.register(page.id, movie);
@@ -66,11 +82,17 @@ export const liveChapterChannels: Feature = (app) => {
       push(page, 'live-chapter-progress', { key, pct });
     };
     try {
-      if (!prepared)
-        return await prepareLive({ files, recorders, outputDir }, { signal, onProgress });
+      held.add(prepared?.outputDir ?? outputDir);
+      if (!prepared) {
+        const result = await prepareLive({ files, recorders, outputDir }, { signal, onProgress });
+        held.delete(outputDir);
+        clear();
+        return result;
+      }
       const isForExport = playsItself(request);
       if (isForExport) {
         await cleared;
+        held.add(outputDir);
         await markForExport(outputDir);
       }
       const chapter = isForExport ? { ...prepared, sourceLinked: true, outputDir } : prepared;

@@ -70,7 +70,7 @@ const PARTIAL =
   'Some audio could not be synced. All footage is included, using camera audio where available.';
 
 /** A clip's sound as the film plays it, as long as the clip. */
-const mixSound = async (
+export const mixSound = async (
   clip: PreparedFile,
   target: string,
   { signal, onProgress }: LiveWork,

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { LiveChapterResult } from '../../common/films/live-chapter.ts';
 import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
@@ -17,7 +17,7 @@ import type { MediaInput } from '../tools/media-input.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { type SoundTrack, soundTrack } from '../tools/sound-track.ts';
-import { type LiveWork, pieceOf } from './prepare-live.ts';
+import { type LiveWork, mixSound, pieceOf } from './prepare-live.ts';
 
 const CANVAS = { width: 1920, height: 1080 };
 /** Long recordings are encoded in stretches, side by side. */
@@ -73,6 +73,24 @@ const renderPictures = async (
   await runJobs(createSlots(SHOTS_AT_ONCE), jobs);
 };
 
+const AWAY = 'Connect the drive with the original files.';
+
+/**
+ * A chapter that was prepared anew since, or removed, has no sounds any more: an export that began before
+ * that gets them again.
+ */
+const restoreSounds = async (prepared: LiveChapterResult, signal: AbortSignal): Promise<void> => {
+  const { preparedFiles, audio, hasRecorder, outputDir } = prepared;
+  if (!hasRecorder || audio.length !== preparedFiles.length) return;
+  for (const [index, clip] of preparedFiles.entries()) {
+    const { file = '' } = audio[index] ?? {};
+    if (dirname(file) !== outputDir || existsSync(file)) continue;
+    const recorders = (clip.recorderMatches ?? []).map(({ recorder }) => recorder.path);
+    if (![clip.path, ...recorders].every((path) => existsSync(path))) throw new Error(AWAY);
+    await mixSound(clip, file, { signal, onProgress: () => {} });
+  }
+};
+
 /** Makes one film of a prepared chapter; a chapter of one file that plays by itself is that file. */
 export const renderLive = async (
   prepared: LiveChapterResult,
@@ -80,9 +98,9 @@ export const renderLive = async (
 ): Promise<LiveChapterResult> => {
   const { preparedFiles, video, audio, outputDir, duration } = prepared;
   if (!preparedFiles?.length) throw new Error('Add this chapter to the film first.');
+  await restoreSounds(prepared, signal);
   const needed = [...preparedFiles.map(({ path }) => path), ...audio.map(({ file }) => file)];
-  if (!needed.every((file) => existsSync(file)))
-    throw new Error('Connect the drive with the original files.');
+  if (!needed.every((file) => existsSync(file))) throw new Error(AWAY);
   const [single, ...others] = liveSourceFiles(prepared);
   if (single && others.length === 0)
     return { ...prepared, moviePath: single.path, sourceLinked: true };

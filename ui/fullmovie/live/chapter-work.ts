@@ -29,9 +29,10 @@ export const prepareLive = async (
 };
 
 /** Without which a prepared chapter has no film: its recorders were mixed into sounds of its own. */
-export const neededFiles = ({ preparedFiles, audio }: LiveChapterResult): string[] => [
-  ...new Set([...preparedFiles.map(({ path }) => path), ...audio.map(({ file }) => file)]),
-];
+export const neededFiles = ({ preparedFiles, audio, outputDir }: LiveChapterResult): string[] => {
+  const sounds = audio.flatMap(({ file }) => (file.startsWith(outputDir) ? [] : file));
+  return [...new Set([...preparedFiles.map(({ path }) => path), ...sounds])];
+};
 
 /** One film of a prepared chapter. */
 export const renderLive = async (
