@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { mkdtempSync, readdirSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { readKeptStates } from './kept-states.ts';
 import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
@@ -47,7 +47,17 @@ const revisionsOf = async (folder: string, place: number): Promise<number[]> => 
 
 test('a process killed while it saves leaves every project whole, with all that it ever held', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-kill-'));
-  const open = () => createProjectDiskStore(join(folder, 'store'), 'usr_a', join(folder, 'legacy'));
+  // With many kills one that reads would live long enough to pack older states: while they are read here.
+  const open = () => {
+    vi.useFakeTimers();
+    try {
+      const store = createProjectDiskStore(join(folder, 'store'), 'usr_a', join(folder, 'legacy'));
+      store.run({ op: 'list' });
+      return store;
+    } finally {
+      vi.useRealTimers();
+    }
+  };
   open().run({ op: 'save', project: { id: 'untouched', flow: {} } });
   const contents = new Map<number, number>();
   const finished = new Map(finishedFiles(folder));
