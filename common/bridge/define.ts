@@ -22,6 +22,8 @@ export interface Options {
   rule?: SenderRule;
   /** The handler tests its sender itself, since a refusal is part of its own answer. */
   guardsItself?: boolean;
+  /** Belongs to the bridge, though no page calls it now. */
+  isUncalled?: boolean;
 }
 
 export interface Channel<

@@ -43,5 +43,5 @@ export const deliveryChannels = {
   >().packing((jobId, metadata) => ({ ...metadata, jobId })),
   'export-draft-movie': request<(film: FilmCopyRequest) => FilmCopyResult>(),
   /** Answers the film's path. */
-  'export-timeline-video': request<(film: TimelineVideoRequest) => string>(),
+  'export-timeline-video': request<(film: TimelineVideoRequest) => string>({ isUncalled: true }),
 };

@@ -42,7 +42,7 @@ export interface SpeechPreviewRequest {
 
 export const documentaryChannels = {
   'documentary-broll-prepare': request<(input: BrollRequest) => BrollPreparation>(),
-  'documentary-build': request<(input: SpeechFilmRequest) => SpeechFilm>(),
+  'documentary-build': request<(input: SpeechFilmRequest) => SpeechFilm>({ isUncalled: true }),
   /** Answers the film's path. */
   'documentary-preview': request<(input: SpeechPreviewRequest) => string>(),
 };

@@ -77,7 +77,7 @@ export interface RestoreProgressEvent {
 export const downloadChannels = {
   'cloud-watch-video': request<
     (opts: CloudVideo, onProgress?: (pct: number) => void) => { ok: true; path: string } | Failure
-  >().reporting('cloud-watch-progress', (_newId, opts, onProgress) => ({
+  >({ isUncalled: true }).reporting('cloud-watch-progress', (_newId, opts, onProgress) => ({
     send: opts,
     hear: (event: { jobId: string; pct: number }) => {
       if (event.jobId === opts?.jobId && typeof event.pct === 'number') onProgress?.(event.pct);
@@ -88,7 +88,7 @@ export const downloadChannels = {
       opts: CloudRestore,
       onProgress?: (progress: RestoreProgressEvent) => void,
     ) => { ok: true; project: RestoredProject } | Failure
-  >({ rule: 'main', guardsItself: true }).reporting(
+  >({ isUncalled: true, rule: 'main', guardsItself: true }).reporting(
     'cloud-restore-progress',
     (_newId, opts, onProgress) => ({
       send: opts,

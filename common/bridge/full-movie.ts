@@ -184,7 +184,7 @@ export interface FullMovieExportRequest {
 export const fullMovieChannels = {
   'run-zaze': request<
     (opts: ZazeRunRequest, onProgress?: (progress: ZazeProgress) => void) => ZazeRunResult
-  >().reporting('zaze-progress', (_newId, opts, onProgress) => ({
+  >({ isUncalled: true }).reporting('zaze-progress', (_newId, opts, onProgress) => ({
     send: opts,
     hear: (event: ZazeProgress) => onProgress?.(event),
   })),

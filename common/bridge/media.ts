@@ -85,8 +85,8 @@ export interface WaveformData {
 
 export const mediaChannels = {
   'select-folder': request<() => string | null>(),
-  'select-folders': request<() => string[]>(),
-  'select-output-folder': request<() => string | null>(),
+  'select-folders': request<() => string[]>({ isUncalled: true }),
+  'select-output-folder': request<() => string | null>({ isUncalled: true }),
   'select-file': request<() => string | null>(),
   'select-video-files': request<() => string[]>(),
   'select-audio-files': request<() => string[]>(),
@@ -133,22 +133,24 @@ export const mediaChannels = {
   })),
   'generate-filmstrip': request<
     (filePath: string, clipId: string, duration?: number) => FilmstripMeta | null
-  >().packing((filePath, clipId, duration) => ({ filePath, clipId, duration })),
+  >({ isUncalled: true }).packing((filePath, clipId, duration) => ({ filePath, clipId, duration })),
   'read-poster-base64': request<(posterPath: string) => string | null>(),
   'scrub-open': request<(filePath: string, width?: number) => FrameInfo | null>().packing(
     (filePath, width) => ({ filePath, width }),
   ),
-  'scrub-advance': request<(delta?: number) => Bytes | null>().packing((delta) => ({ delta })),
-  'scrub-advance-sync': sync<(delta?: number) => Bytes | null>(),
+  'scrub-advance': request<(delta?: number) => Bytes | null>({ isUncalled: true }).packing(
+    (delta) => ({ delta }),
+  ),
+  'scrub-advance-sync': sync<(delta?: number) => Bytes | null>({ isUncalled: true }),
   'scrub-seek': request<(seconds?: number) => Bytes | null>().packing((seconds) => ({ seconds })),
   'scrub-extend': request<() => number>(),
   'scrub-close': request<() => void>(),
   'preview-strip': request<
     (filePath: string, numFrames?: number, width?: number) => Bytes[] | null
-  >().packing((filePath, numFrames, width) => ({ filePath, numFrames, width })),
-  'preview-frame': request<
-    (filePath: string, timestamp: number, width?: number) => Bytes | null
-  >().packing((filePath, timestamp, width) => ({ filePath, timestamp, width })),
+  >({ isUncalled: true }).packing((filePath, numFrames, width) => ({ filePath, numFrames, width })),
+  'preview-frame': request<(filePath: string, timestamp: number, width?: number) => Bytes | null>({
+    isUncalled: true,
+  }).packing((filePath, timestamp, width) => ({ filePath, timestamp, width })),
   'audio-peaks': request<(filePath: string, points?: number) => number[] | null>().packing(
     (filePath, points) => ({ filePath, points }),
   ),

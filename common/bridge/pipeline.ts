@@ -126,13 +126,17 @@ export interface ReelTemplateResult {
 }
 
 export const pipelineChannels = {
-  'run-pipeline': request<(film: PipelineRunRequest) => PipelineRunResult>(),
+  'run-pipeline': request<(film: PipelineRunRequest) => PipelineRunResult>({ isUncalled: true }),
   /** Answers whether one was being made: a highlights film, or the reels if those are named. */
   'cancel-pipeline': request<(what?: 'reels') => boolean>(),
   'run-reel': request<(reel: ReelRunRequest) => CutReel>(),
   'reels-list-templates': request<() => ReelTemplate[]>(),
-  'reels-stage-footage': request<(picked: Partial<MediaPick>) => StagedFootage | null>(),
-  'run-reel-template': request<(reel: ReelTemplateRequest) => ReelTemplateResult>(),
+  'reels-stage-footage': request<(picked: Partial<MediaPick>) => StagedFootage | null>({
+    isUncalled: true,
+  }),
+  'run-reel-template': request<(reel: ReelTemplateRequest) => ReelTemplateResult>({
+    isUncalled: true,
+  }),
 };
 
 export const pipelineEvents = {

@@ -61,10 +61,11 @@ export const projectChannels = {
     (id, name) => ({ id, name }),
   ),
   'save-veloran-project': request<(id: string, data: ProjectRecord) => boolean>({
+    isUncalled: true,
     rule: 'main',
   }).packing((id, data) => ({ id, data })),
-  'list-veloran-projects': request<() => ProjectRecord[]>({ rule: 'main' }),
-  'delete-veloran-project': request<(id: string) => boolean>({ rule: 'main' }),
+  'list-veloran-projects': request<() => ProjectRecord[]>({ isUncalled: true, rule: 'main' }),
+  'delete-veloran-project': request<(id: string) => boolean>({ isUncalled: true, rule: 'main' }),
 };
 
 export const projectEvents = { 'projects-changed': pushed<void>() };

@@ -107,5 +107,5 @@ export const timelineChannels = {
   'zaze-open-resolve': request<(input: CeremonyResolveRequest) => EditorOpenResult>(),
   'zaze-open-fcp': request<(fcpxmlPath: string) => EditorOpenResult>(),
   /** For development only. */
-  'local-corrections': request<(input: unknown) => unknown>(),
+  'local-corrections': request<(input: unknown) => unknown>({ isUncalled: true }),
 };
