@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BuiltDocumentary, RecorderSync } from '../../../common/films/documentary.ts';
-import type { AudioLane } from '../../../common/films/timeline-slices.ts';
+import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { gainAt } from '../../../tests/support/gain-at.ts';
 import { documentarySlices } from './documentary-slices.ts';
 import { highlightTimeline } from './highlight-timeline.ts';
@@ -46,6 +46,20 @@ test('speech and the shots between it fill whole frames; coverage hides only the
     [10, 'dialogue'],
     [0, 'dialogue'],
   ]);
+});
+
+test('speech to its clip’s end begins at its words, and has a picture to its last frame', () => {
+  // What was heard told the clip three frames longer than it is.
+  const documentary = { duration: 3.12, plan: { clips: [speech('/a.mp4', [2, 5.12])] } };
+  const options = { lengths: new Map([['/a.mp4', 5.01]]) };
+  const placeOf = ({ tlStart, tlEnd, srcIn }: AudioLane | VideoSlice) =>
+    [tlStart, tlEnd, srcIn].map((time) => Math.round(time * 25));
+  const { video, audio } = documentarySlices(documentary, options);
+  expect(video.map(placeOf)).toEqual([
+    [0, 75, 50],
+    [75, 78, 122],
+  ]);
+  expect(audio.map(placeOf)).toEqual([[0, 75, 50]]);
 });
 
 test('a recorder is heard where it covers the speech, the camera faintly below it', () => {

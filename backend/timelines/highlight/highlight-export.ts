@@ -30,6 +30,12 @@ const loadRecorders = async ({ plan }: BuiltDocumentary): Promise<Map<string, Re
   return recorders;
 };
 
+const loadLengths = async ({ plan }: BuiltDocumentary): Promise<Map<string, number>> => {
+  const cameras = [...new Set(plan?.clips.map(({ path }) => path))];
+  const read = await preparePremiereTiming(cameras.map((file) => ({ file })));
+  return new Map(read.map(({ file, exportMedia }) => [file, exportMedia.duration]));
+};
+
 /** A film's timeline with what an editor must know of each file; what is made for it is kept. */
 export const prepareHighlightExport = async (
   film: HighlightFilm & { songEnding?: SongEnding | null },
@@ -37,7 +43,11 @@ export const prepareHighlightExport = async (
 ): Promise<HighlightTimeline> => {
   const { documentary, songEnding } = film;
   const measured = documentary?.plan?.clips.length
-    ? { recorders: await loadRecorders(documentary), ...(await mixEvidence(documentary, folder)) }
+    ? {
+        recorders: await loadRecorders(documentary),
+        lengths: await loadLengths(documentary),
+        ...(await mixEvidence(documentary, folder)),
+      }
     : {};
   const clips = await prepareJoinSilenceClips(film.clips, songEnding, join(folder, 'black'));
   const timeline = highlightTimeline({ ...film, clips }, measured);

@@ -8,6 +8,7 @@ import type {
 import type { AudioLane, GainEnvelope } from '../../../common/films/timeline-slices.ts';
 import { SAME_TIME } from '../../documentary/documentary-layout.ts';
 import { envelopeBetween } from '../slices/gain-envelope.ts';
+import { framesBehind } from '../sources/within-source.ts';
 
 /** What is heard of a speech: its camera, and the recorder where one ran beside it. */
 
@@ -18,6 +19,8 @@ export interface DocumentaryOptions {
   fps?: number;
   /** By the path of the sound that was prepared with each. */
   recorders?: ReadonlyMap<string, RecorderSync>;
+  /** Seconds of each camera's file. */
+  lengths?: ReadonlyMap<string, number>;
   /** By how much the film raises its speech, from moment to moment. */
   voiceLift?: GainEnvelope;
 }
@@ -74,7 +77,7 @@ const recorderLane = (
 export const speechLanes = (
   clip: SpeechClip,
   { range, at }: { range: TimeSpan; at: Pick<AudioLane, 'tlStart' | 'tlEnd'> },
-  { fps = 25, recorders, voiceLift = [] }: DocumentaryOptions,
+  { fps = 25, recorders, lengths, voiceLift = [] }: DocumentaryOptions,
 ): AudioLane[] => {
   const placeOf = (time: number): number =>
     time === range.end ? at.tlEnd : Math.round((at.tlStart + time - range.start) * fps) / fps;
@@ -84,8 +87,15 @@ export const speechLanes = (
     if (tlEnd - tlStart <= SAME_TIME) return [];
     const gainEnvelope = envelopeBetween(voiceLift, tlStart, tlEnd);
     const place = { tlStart, tlEnd, ...(gainEnvelope && { gainEnvelope }) };
+    const behind = framesBehind(
+      { ...place, srcIn: start },
+      lengths?.get(clip.path) ?? Infinity,
+      fps,
+    );
     const camera: AudioLane = {
       ...{ ...place, file: clip.path, srcIn: start, speed: 1, trackRole: 'dialogue' },
+      // Begun earlier, as other pieces are that pass their source's end, it would leave its picture.
+      tlEnd: tlEnd - behind / fps,
       gainDb: match ? UNDER_RECORDER_DB : 0,
     };
     return match ? [camera, recorderLane(place, start, match)] : [camera];

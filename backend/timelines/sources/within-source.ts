@@ -7,6 +7,17 @@ type Place = Pick<AudioLane, 'tlStart' | 'tlEnd' | 'srcIn' | 'speed'>;
 /** A part of a frame: lengths are told to a millionth of a second. */
 const HAIR = 0.001;
 
+/** How many frames of a piece lie behind the last whole one of its source. */
+export const framesBehind = (
+  { tlStart, tlEnd, srcIn, speed = 1 }: Place,
+  duration: number,
+  fps: number,
+): number => {
+  const length = nearestFrame(tlEnd * fps) - nearestFrame(tlStart * fps);
+  const available = Math.floor((duration * fps) / speed + HAIR);
+  return Math.max(0, nearestFrame((srcIn * fps) / speed) + length - available);
+};
+
 /**
  * Keeps a piece within its source. Whole frames can carry one that ends with its source over that
  * end: it begins a frame earlier then, in the film too. One that asks for more is shorter.
