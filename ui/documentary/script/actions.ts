@@ -4,6 +4,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
 import type { Place } from '../../shared/place.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
+import { clipSourceWords } from '../model/words.ts';
 import {
   addClip,
   resetFile,
@@ -29,7 +30,10 @@ export const toggle = (script: Script, clip: ScriptClip): void =>
   script.change(toggleClip(clip, script.lists.getState().offered.has(clip.id)));
 
 export const addFromTranscript = (script: Script, clip: ScriptClip): void => {
-  script.change(addClip(clip, listed(script)));
+  // A recorder that is chosen later may understand other words: of those the text could not be shortened.
+  const { map } = script.speech.state.getState();
+  const words = clip.words?.length ? clip.words : clipSourceWords(clip, map?.files ?? []);
+  script.change(addClip({ ...clip, words }, listed(script)));
   script.view.setState({ shown: clip.id });
 };
 
