@@ -6,7 +6,7 @@ import type { KeptValue } from '../projects/storage/kept-value.ts';
 import { parseStored } from '../shared/stored-json.ts';
 import { createUndoHistory, type UndoHistory } from '../shared/undo-history.ts';
 import { clipsWithBounds } from './model/clips.ts';
-import { singleSoundType } from './model/sound-types.ts';
+import { singleSoundType, toggleSoundType } from './model/sound-types.ts';
 import { clipFromWords } from './model/words.ts';
 import type { ScriptClip, ScriptState } from './script/model/changes.ts';
 
@@ -14,6 +14,8 @@ import type { ScriptClip, ScriptState } from './script/model/changes.ts';
 export interface StoredScript {
   /** One at most. */
   types: SoundType[];
+  /** For what the script's clips were selected, where its user has not looked at them since. */
+  selectedFor?: SoundType;
   /** Under the speech; empty without any. */
   music: string;
   recorders: string[];
@@ -67,6 +69,14 @@ const scriptOfPlan = (plan: DocumentaryPlan): Partial<StoredScript> => {
 /** The last plan with the sound files of now: those may have been chosen after the speech. */
 export const writtenPlan = ({ plan, music, recorders }: StoredScript): DocumentaryPlan | null =>
   plan && { ...plan, music, recorders };
+
+/** Speech that was selected stays so: that it is of another type has to be said. */
+export const chooseType =
+  (type: SoundType, available: readonly SoundType[]) =>
+  ({ types, selectedFor = types[0] }: StoredScript): Partial<StoredScript> => ({
+    types: toggleSoundType(types, type, available),
+    selectedFor,
+  });
 
 /** None while it is still to be written for the sound type that is chosen now. */
 export const ownPlan = (stored: StoredScript): DocumentaryPlan | null =>

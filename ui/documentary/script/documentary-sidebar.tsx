@@ -25,6 +25,8 @@ export interface DocumentarySidebarProps extends Omit<GivenFilm, 'soundEnabled'>
   gateError: string;
   /** `lookAgain` has excerpts proposed once more. */
   onStatus: (status: ScriptStatus, lookAgain: () => void) => void;
+  /** Others may show its windows, until they get null. */
+  onOpen: (script: Script | null) => void;
   /** Reads the sound again. */
   onRetry: () => void;
   preferences: RevisionNotes;
@@ -89,6 +91,7 @@ export const DocumentarySidebar = ({
   soundEnabled = true,
   gateError,
   onStatus,
+  onOpen,
   onRetry,
   preferences,
   onPreferencesChange,
@@ -98,11 +101,16 @@ export const DocumentarySidebar = ({
   const [script] = useState(() => createScript(stored));
   const { window } = useStore(script.view);
   const tell = useEffectEvent(onStatus);
+  const tellOpen = useEffectEvent(onOpen);
   useLayoutEffect(() => {
     const { map, status, files, types } = film;
     script.give({ map, status, files, types, soundEnabled });
   });
   useEffect(() => script.open((status) => tell(status, script.speech.retry)), [script]);
+  useEffect(() => {
+    tellOpen(script);
+    return () => tellOpen(null);
+  }, [script]);
   useEffect(() => {
     if (!visible) script.playing.pause();
   }, [script, visible]);

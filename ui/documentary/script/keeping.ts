@@ -31,7 +31,7 @@ export const createScriptKeeping = ({ state, change }: ScriptStore) => {
     if (fresh.length === 0) return;
     change(() => ({
       seen: [...seen, ...fresh],
-      script: script ?? { ...EMPTY_SCRIPT, selected: fresh },
+      ...(!script && { script: { ...EMPTY_SCRIPT, selected: fresh }, selectedFor: undefined }),
     }));
   };
 

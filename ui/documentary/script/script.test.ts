@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { SpeechClip, TimeSpan } from '../../../common/films/documentary.ts';
+import type { SoundType, SpeechClip, TimeSpan } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { spokenFile, spokenMap } from '../../../tests/support/spoken-film.ts';
@@ -7,6 +7,7 @@ import { followFiles } from '../../film/model/moved-files.ts';
 import type { DocumentarySpeechResult } from '../model/excerpts.ts';
 import { isWordIn } from '../model/words.ts';
 import type { StoredScript } from '../stored-script.ts';
+import { waitingClips } from './model/lists.ts';
 import type { GivenFilm } from './script.ts';
 
 const { kept, service } = vi.hoisted(() => ({
@@ -27,7 +28,7 @@ vi.mock('../requests/request-documentary.ts', () => ({
 
 const actions = await import('./actions.ts');
 const { createScript } = await import('./script.ts');
-const { createScriptStore } = await import('../stored-script.ts');
+const { chooseType, createScriptStore } = await import('../stored-script.ts');
 
 const SAID = 'I met him. It rained. We danced. He cried.';
 let run = 0;
@@ -109,6 +110,22 @@ test('what is proposed first is selected, what comes later only listed', async (
   expect(later.listed()).toEqual(['It rained.', 'He cried.', kept]);
   expect(later.selected()).toEqual(['It rained.', kept]);
   expect(stored.plan).toMatchObject({ types: ['Speeches'], clips: [{}, {}] });
+});
+
+test('that the film has speech of another type is known until its user has chosen again', async () => {
+  const first = await open();
+  const types: SoundType[] = ['Vows', 'Speeches'];
+  first.keeping.change(() => ({ types: ['Vows'] }));
+  first.keeping.change(chooseType('Speeches', types));
+  first.close();
+  propose(1, 3);
+  const { script, clip } = await open({ types: ['Speeches'] });
+  expect(stored.selectedFor).toBe('Vows');
+  const waiting = () => waitingClips(script.lists.getState()).map(({ text }) => text);
+  expect(waiting()).toEqual(['He cried.']);
+  actions.toggle(script, clip(1));
+  expect(waiting()).toEqual([]);
+  expect(stored.selectedFor).toBeUndefined();
 });
 
 test('no plan is made of a change while nobody knows what may be used', async () => {
@@ -268,6 +285,23 @@ test('a clip is heard from the recorder that was chosen after it', async () => {
   const { plan } = await open();
   expect(plan()).toHaveLength(4);
   for (const clip of plan()) expect(clip.audioPath).toBe('/bed.m4a');
+});
+
+test('speech of the transcript can be shortened though a recorder understands it differently', async () => {
+  const first = await open();
+  addWords(first);
+  first.close();
+  map = {
+    ...map,
+    files: map.files.map((file) => ({
+      ...file,
+      audioPath: '/rec.wav',
+      words: file.words?.map((word) => (word.text === 'He' ? { ...word, text: 'Eve' } : word)),
+    })),
+  };
+  const { script } = await open();
+  const added = script.lists.getState().list.find(({ id }) => id === 'he');
+  expect(added).toMatchObject({ text: 'He', audioPath: '/rec.wav', words: [{ text: 'He' }] });
 });
 
 test('a sentence that the script holds is not listed again when a recorder hears it elsewhere', async () => {

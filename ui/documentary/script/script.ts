@@ -104,7 +104,7 @@ export const createScript = (stored: ScriptStore): Script => {
       const after = change(before);
       if (after === before) return;
       stored.steps.record(before);
-      stored.change(() => ({ script: after }));
+      stored.change(() => ({ script: after, selectedFor: undefined }));
     },
 
     step: (direction) => {

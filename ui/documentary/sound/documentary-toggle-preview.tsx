@@ -2,8 +2,8 @@ import './sound-bar.css';
 import { useStore } from 'zustand';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import { Button } from '../../kit/controls.tsx';
-import { documentarySoundTypes, toggleSoundType } from '../model/sound-types.ts';
-import type { ScriptStore } from '../stored-script.ts';
+import { documentarySoundTypes } from '../model/sound-types.ts';
+import { chooseType, type ScriptStore } from '../stored-script.ts';
 import { DocumentaryUploadFields } from './documentary-upload-fields.tsx';
 
 interface Props {
@@ -36,11 +36,7 @@ export const DocumentaryTogglePreview = ({
               size="small"
               disabled={!isOffered}
               aria-pressed={selected.includes(type)}
-              onClick={() =>
-                script.change(({ types }) => ({
-                  types: toggleSoundType(types, type, availableTypes),
-                }))
-              }
+              onClick={() => script.change(chooseType(type, availableTypes))}
             >
               {type}
               {!isOffered && answer === 'known' && <small>Soon</small>}

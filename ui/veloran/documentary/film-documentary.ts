@@ -7,6 +7,7 @@ import {
   documentaryPlanFromRounds,
   documentaryPlanSignature,
 } from '../../documentary/model/plan.ts';
+import type { Script } from '../../documentary/script/script.ts';
 import { addRecorders } from '../../documentary/sound/sound-files.ts';
 import {
   createScriptStore,
@@ -39,6 +40,8 @@ export interface FilmDocumentary {
   /** The clip under the pointer on the Tag step, which the script's monitor shows. */
   pointed: StoreApi<FootageFile | null>;
   pointAt(clip: FootageFile): void;
+  /** The script editor, while the Tag step is open. */
+  editor: StoreApi<Script | null>;
   /** Why the last film was not made, or not with its speech. */
   error: StoreApi<string>;
   /** The script that the next film opens with; fails while its sound cannot be had yet. */
@@ -95,6 +98,7 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
   const script = openScript(parts, isOffered);
   const sound = createSpeechSound({ ...parts, script, isOffered });
   const error = createStore(() => '');
+  const editor = createStore<Script | null>(() => null);
   const pointed = createStore<FootageFile | null>(() => null);
   const { prepare, ...hooks } = createDocumentaryBuilds({ ...parts, script, sound, error });
   const signatureOf = memoLast(documentaryPlanSignature);
@@ -104,7 +108,7 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
     script,
     sound,
     inUse: deriveStore([sound.outlook], () => sound.outlook.getState().on),
-    ...{ error, pointed },
+    ...{ error, pointed, editor },
     pointAt: (clip) => pointed.setState(clip, true),
     prepare,
     hooks,

@@ -46,6 +46,7 @@ const Editor = ({ visible }: { visible: boolean }) => {
       status={useFilm(sound.status)}
       gateError={useStore(error)}
       onStatus={sound.noteScript}
+      onOpen={(editor) => documentary.editor.setState(editor, true)}
       onRetry={retry}
       pointed={useStore(documentary.pointed)}
       preferences={{ ...wishes, results: useFilm(preferences.reports) }}

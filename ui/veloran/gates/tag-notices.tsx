@@ -1,6 +1,9 @@
 import { useStore } from 'zustand';
+import type { SoundType } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { WithoutSpeech } from '../../documentary/model/film-sound.ts';
+import { waitingClips } from '../../documentary/script/model/lists.ts';
+import type { Script } from '../../documentary/script/script.ts';
 import { ownPlan } from '../../documentary/stored-script.ts';
 import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
 import { Notice } from '../../kit/notice.tsx';
@@ -141,6 +144,53 @@ const FailureNotice = ({ text, onRetry }: Failure) => (
   </Notice>
 );
 
+const MOST_SPEAKERS = 3;
+
+const foundText = (type: SoundType, waiting: number): string => {
+  if (waiting === 0) return `Nothing was found for ${type}.`;
+  return waiting === 1
+    ? `1 clip found for ${type} is not selected.`
+    : `${waiting} clips found for ${type} are not selected.`;
+};
+
+/** Speech that was selected for another type stays in the film: nobody has to open the script. */
+const OtherSpeech = ({
+  script,
+  was,
+  type,
+}: {
+  script: Script;
+  was: SoundType;
+  type: SoundType;
+}) => {
+  const lists = useStore(script.lists);
+  const isKnown = useStore(script.speech.state, ({ options }) => options !== null);
+  const waiting = waitingClips(lists).length;
+  const clips = [...new Set(lists.selected.map(({ name }) => name))];
+  const isWanted = waiting === 0 && lists.options.length > 0;
+  if (!isKnown || isWanted || clips.length === 0) return null;
+  const others = clips.length - MOST_SPEAKERS;
+  return (
+    <Notice>
+      The film will open with what was selected for {was}:{' '}
+      {clips.slice(0, MOST_SPEAKERS).join(', ')}
+      {others > 0 && ` and ${others} more`}. {foundText(type, waiting)}{' '}
+      <button type="button" onClick={() => script.view.setState({ window: 'clips', tab: 'clips' })}>
+        Choose in the script
+      </button>
+    </Notice>
+  );
+};
+
+const OtherSpeechNotice = () => {
+  const { script, editor } = useFlow().documentary;
+  const opened = useStore(editor);
+  const { types, selectedFor } = useStore(script.state);
+  const [type] = types;
+  if (!opened || !type || !selectedFor || selectedFor === type) return null;
+  return <OtherSpeech script={opened} was={selectedFor} type={type} />;
+};
+
 /** Everything that stands between the clips and their film, each with what to do. */
 export const TagNotices = ({ step }: { step: TagStep }) => {
   const { run, cutMap, documentary, footage } = useFlow();
@@ -186,6 +236,7 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
       {skipped.length > 0 && <p>Skipped unreadable files: {namesOf(skipped)}</p>}
       <GateNotice step={step} />
       {!isBoardCurrent && <WithoutSpeechNotice />}
+      {!isBoardCurrent && <OtherSpeechNotice />}
       <MissingFiles step={step} />
       {failure && !isSaid && <FailureNotice {...failure} />}
     </div>

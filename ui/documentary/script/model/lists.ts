@@ -35,6 +35,10 @@ export interface ScriptLists {
   selected: CutClip[];
 }
 
+/** What is proposed for the film's sound type, and not selected. */
+export const waitingClips = ({ options, list, selected }: ScriptLists): CutClip[] =>
+  list.filter((clip) => options.includes(clip.id) && !selected.includes(clip));
+
 const withIds = (excerpts: Excerpt[]): ScriptClip[] =>
   excerpts.map((clip) => ({ ...clip, id: JSON.stringify([clip.path, clip.start, clip.end]) }));
 
