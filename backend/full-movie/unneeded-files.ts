@@ -45,8 +45,9 @@ const unnamed = async (userData: string, names: string[]): Promise<Set<string>> 
 
 /** At a start, when no page works with what its record does not name yet. */
 export const clearAtStart = async (userData: string): Promise<void> => {
-  // What a killed render of a ceremony left: the next one may never come.
-  await rm(join(userData, 'ceremony-hd'), { recursive: true, force: true });
+  // What killed renders left: the next one of their kind may never come.
+  for (const work of ['ceremony-hd', 'studio-export'])
+    await rm(join(userData, work), { recursive: true, force: true });
   await clearUnneeded({ userData, folders: ['live-chapters', 'ceremony-recorders', 'zaze_cache'] });
 };
 

@@ -5,7 +5,7 @@ import type { FullMovieChapter } from '../../common/projects/full-movie-project.
 import { desktopBridge } from '../bridge.ts';
 import { allFilesOnline, LONGEST_LOOK_MS } from '../media/files-online.ts';
 import { inTime } from '../shared/in-time.ts';
-import { reportOf } from './model/chapter-status.ts';
+import { type ChapterReport, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { FilmWork, FullFilm } from './model/hand-over.ts';
 import type { Movie } from './movie.ts';
@@ -26,7 +26,7 @@ const isOnline = (files: (string | { path: string })[]): Promise<boolean> =>
 
 const recordingsOf = async ({ name = '', uncut }: FullMovieChapter): Promise<ChapterFilm[]> => {
   const files = liveSourceFiles(uncut?.result);
-  if (files.length > 0 && !(await isOnline(files)))
+  if (!(await isOnline(files)))
     throw new FilesAway(
       files.map(({ path }) => path),
       name,
@@ -38,15 +38,31 @@ const recordingsOf = async ({ name = '', uncut }: FullMovieChapter): Promise<Cha
   }));
 };
 
+/** A chapter that has just opened tells of its film when its drive has answered. */
+const whenTold = async (
+  { reports }: Pick<Movie, 'reports'>,
+  chapter: FullMovieChapter,
+): Promise<ChapterReport> => {
+  const find = () => reportOf(reports.getState(), chapter);
+  let stop = () => {};
+  const told = new Promise<void>((resolve) => {
+    stop = reports.subscribe(() => find().monitor && resolve());
+  });
+  await inTime(told, LONGEST_LOOK_MS);
+  stop();
+  return find();
+};
+
 const partOf = async (
   movie: Pick<Movie, 'reports'>,
   chapter: FullMovieChapter,
 ): Promise<FilmPart> => {
   const { name = '', uncut } = chapter;
   const isLive = chapterMode(chapter) === 'live';
-  const recordings = isLive ? await recordingsOf(chapter) : [];
-  if (recordings.length > 0) return { name, films: recordings };
-  const { monitor, timeline } = reportOf(movie.reports.getState(), chapter);
+  if (isLive && liveSourceFiles(uncut?.result).length > 0)
+    return { name, films: await recordingsOf(chapter) };
+  const known = reportOf(movie.reports.getState(), chapter);
+  const { monitor, timeline } = known.monitor ? known : await whenTold(movie, chapter);
   const found = await monitor?.findFullFilm?.();
   if (!found) return { name, films: [] };
   const segments = (isLive ? uncut?.result?.video : undefined)?.map(
@@ -97,8 +113,8 @@ export const findParts = async (
   movie: Pick<Movie, 'reports'>,
   chapters: FullMovieChapter[],
 ): Promise<FilmPart[]> => {
-  const parts: FilmPart[] = [];
-  for (const chapter of chapters) parts.push(await partOf(movie, chapter));
+  // All at once: what is changed while a drive wakes up is not in this film.
+  const parts = await Promise.all(chapters.map((chapter) => partOf(movie, chapter)));
   const without = parts.filter(({ films }) => films.length === 0).map(({ name }) => name);
   if (without.length > 0) throw new Error(`Prepare ${without.join(', ')} first.`);
   if (parts.length === 0) throw new Error('Finish at least one chapter first.');

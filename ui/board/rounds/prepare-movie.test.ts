@@ -78,10 +78,16 @@ test('a round that is chosen while a lost one is made stays in the monitor, and 
   expect(paths()).toEqual(['/one-again.mp4', '/two-again.mp4']);
 });
 
-test('a film that is generated anew meanwhile gets no round of the last one', async () => {
+test('a film that is made later is the one of before, and one that is generated anew meanwhile gets no round of it', async () => {
   const { board, film, paths } = openBoard({ initialRoundPreparedJobId: 'job_1' });
-  const preparing = board.prepareMovie();
+  const make = board.holdMovie();
+  board.edit((edits) => ({ ...edits, order: ['A2@1', 'A1@2', 'B1@3'] }));
   await settle();
+  const preparing = make();
+  await settle();
+  expect(renders.asked[0]?.cuts.map(({ file }) => file)).toEqual([
+    ...['/day/A1.mp4', '/day/A2.mp4', '/day/B1.mp4'],
+  ]);
   film.setState({ cloudJobId: 'job_2', initialRoundPreparedJobId: 'job_2' });
   await renders.asked[0]?.finish('/old.mp4');
   await preparing;

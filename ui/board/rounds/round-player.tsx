@@ -3,6 +3,7 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
+import { whileAnyAway } from '../../media/while-away.ts';
 import { useBoard } from '../context.ts';
 import type { BuildOutcome } from './build.ts';
 import { reportText } from './render-draft.ts';
@@ -10,7 +11,7 @@ import { reportText } from './render-draft.ts';
 const RELOAD_AFTER_MS = 700;
 
 /** Makes the film of a round again, whose file is gone. */
-const LostFilm = ({ onFound }: { onFound: () => void }) => {
+const LostFilm = ({ round, onFound }: { round: DraftRound; onFound: () => void }) => {
   const { prepareMovie } = useBoard();
   const [error, setError] = useState('');
   const [status, setStatus] = useState('Preparing the film…');
@@ -21,6 +22,17 @@ const LostFilm = ({ onFound }: { onFound: () => void }) => {
     if (!error)
       void prepareMovie((report) => setStatus(reportText(report))).then((outcome) => tell(outcome));
   }, [error, prepareMovie]);
+  const waitForSources = useEffectEvent((isTold: () => boolean) => {
+    const files = [round.songPath ?? '', ...round.picks.map(({ file }) => file)].filter(Boolean);
+    void whileAnyAway({ files, isTold, takeBack: () => setError('') });
+  });
+  useEffect(() => {
+    let isTold = error !== '';
+    if (isTold) waitForSources(() => isTold);
+    return () => {
+      isTold = false;
+    };
+  }, [error]);
   if (!error) return status;
   return (
     <>
@@ -74,7 +86,7 @@ export const RoundPlayer = ({ round }: { round: DraftRound }) => {
 
   return (
     <div className="vel-dockplayer">
-      {isLost && <LostFilm onFound={reload} />}
+      {isLost && <LostFilm round={round} onFound={reload} />}
       {!isLost && !url && 'Loading…'}
       {!isLost && url && (
         <FilmVideo
