@@ -206,7 +206,7 @@ test('what was opened last stays open, however slow the service was before it', 
   expect(await page.getByText('No local copy of this board on this computer.').count()).toBe(0);
 });
 
-const movie = () => page.getByText('The complete wedding film, chapter by chapter.');
+const movie = () => page.getByRole('heading', { name: 'Full movie', exact: true });
 
 test('highlights and full movie of one wedding are one switch apart', async () => {
   const files = clips('d.mp4', 'e.mp4');

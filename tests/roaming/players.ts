@@ -1,5 +1,6 @@
 import type { Player } from './engine.ts';
+import { fullMovie } from './full-movie.ts';
 import { highlights } from './highlights.ts';
 
 /** By the names that `npm run roam` takes. */
-export const players = [highlights] as unknown as Player[];
+export const players = [highlights, fullMovie] as unknown as Player[];

@@ -11,14 +11,15 @@ import type { AuditInfo } from '../../service/request.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { type CutRequest, type MulticamJob, multicamJob } from './cloud-job.ts';
 
-/** Footage on its way to the service. It goes on while another movie is open. */
+/** Footage that is prepared and sent to the service. It goes on while another movie is open. */
 export interface CloudRun {
   /** The full movie that has the cut for a chapter. */
   movieId: string;
   progress: StoreApi<UploadProgress | null>;
   /** Once the service has it all; null when the cameras and the sound make no cut. */
   jobId: Promise<string | null>;
-  files: MulticamJob['files'];
+  /** Those of the job. */
+  files(): MulticamJob['files'];
   /** The job that the footage goes up to, as soon as there is one. */
   createdJob(): string | null;
   /** Whoever shows the chapter now hears how the run ends; earlier ones do no more. */
@@ -81,9 +82,13 @@ const send = async (
   return jobId;
 };
 
-export const startCloudRun = (request: CutRequest): CloudRun => {
-  const job = multicamJob(request);
-  const key = keyOf(request.fullMovieChapter);
+/** `prepare` tells what is to be cut; null: nothing, and its user has read why. */
+export const startCloudRun = (
+  chapter: ChapterOfMovie,
+  prepare: (signal: AbortSignal) => Promise<CutRequest | null>,
+): CloudRun => {
+  const key = keyOf(chapter);
+  let job: MulticamJob | null = null;
   const progress = createStore<UploadProgress | null>(() => null);
   const owners = createRuns();
   const controller = new AbortController();
@@ -107,7 +112,10 @@ export const startCloudRun = (request: CutRequest): CloudRun => {
   const upload = async (): Promise<string | null> => {
     window.addEventListener('pagehide', leave);
     try {
-      if (!job) return null;
+      const request = await prepare(signal);
+      throwIfAborted(signal);
+      job = request && multicamJob(request);
+      if (!request || !job) return null;
       return await send(request, job, {
         signal,
         onJobCreated: (jobId) => {
@@ -123,9 +131,9 @@ export const startCloudRun = (request: CutRequest): CloudRun => {
   };
 
   const run: CloudRun = {
-    movieId: request.fullMovieChapter.parentProjectId,
+    movieId: chapter.parentProjectId,
     progress,
-    files: job?.files ?? {},
+    files: () => job?.files ?? {},
     createdJob: () => created,
     take: owners.begin,
     cancel,

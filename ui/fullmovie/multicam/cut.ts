@@ -59,7 +59,6 @@ const resultOf = ({ jobId, ...job }: CloudJob): ChapterResult => ({
 export const createCut = (host: CutHost): Cut => {
   const { cut, change, isCeremony } = host;
   const state = createStore<CutState>(() => ({ upload: null }));
-  let starting = new AbortController();
   let running: CloudRun | null = null;
 
   const end = (changes: Partial<Ceremony>): void => {
@@ -83,7 +82,7 @@ export const createCut = (host: CutHost): Cut => {
   /** Written at once: whatever ends the page, the cut is found again. */
   const noteJob = (cloudJobId: string, { files }: CloudRun): void => {
     if (cut.getState().cloudJobId === cloudJobId) return;
-    const uploadedFiles = { ...cut.getState().uploadedFiles, [cloudJobId]: files };
+    const uploadedFiles = { ...cut.getState().uploadedFiles, [cloudJobId]: files() };
     change({ cloudJobId, uploadedFiles });
     void host.save({ status: 'processing', cloudJobId, outputPath: PENDING_FILM });
   };
@@ -175,7 +174,6 @@ export const createCut = (host: CutHost): Cut => {
     };
     const run = running;
     running = null;
-    starting.abort();
     toSetup();
     if (run) run.cancel(audit);
     else if (cloudJobId) await cancelCloudJob(cloudJobId, audit);
@@ -189,8 +187,6 @@ export const createCut = (host: CutHost): Cut => {
     state,
 
     run: async (prepareSound) => {
-      starting = new AbortController();
-      const { signal } = starting;
       state.setState({ upload: null });
       change({
         cloudJobId: null,
@@ -200,24 +196,26 @@ export const createCut = (host: CutHost): Cut => {
         stage: 'Preparing footage…',
         error: '',
       });
-      const audioFile = await prepareSound(signal);
-      if (signal.aborted) return;
-      if (audioFile === null) return toSetup();
-      change({ audioFile });
-      if (isCeremony) await host.save({ status: 'processing', outputPath: PENDING_FILM });
-      if (signal.aborted) return;
-      const { cameras, cameraAudioCamId, ambienceCam } = cut.getState();
-      await followRun(
-        startCloudRun({
+      const run = startCloudRun(host.chapter(), async (signal) => {
+        const audioFile = await prepareSound(signal);
+        if (signal.aborted) return null;
+        if (audioFile === null) {
+          running = null;
+          run.cancel({});
+          toSetup();
+          return null;
+        }
+        change({ audioFile });
+        if (isCeremony) await host.save({ status: 'processing', outputPath: PENDING_FILM });
+        const { cameras, cameraAudioCamId, ambienceCam } = cut.getState();
+        return {
+          ...{ audioFile, cameraAudioCamId, ambienceCam, kind: host.kind },
           cameras: pruneUntaggedFootage(cameras),
-          audioFile,
-          cameraAudioCamId,
-          ambienceCam,
-          kind: host.kind,
           label: isCeremony ? null : host.title(),
           fullMovieChapter: host.chapter(),
-        }),
-      );
+        };
+      });
+      await followRun(run);
     },
 
     cancel,
@@ -273,7 +271,6 @@ export const createCut = (host: CutHost): Cut => {
         bridge.getZazeState().then(followEngine, () => {});
       }
       return () => {
-        starting.abort();
         for (const stop of stops) stop();
       };
     },

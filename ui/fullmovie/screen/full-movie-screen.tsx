@@ -5,6 +5,7 @@ import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
 import { useReordering } from '../../kit/reordering.ts';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { MovieContext, useMovie, useRecord } from '../context.ts';
 import { newChapter, orderChapters } from '../model/chapter-list.ts';
 import { ChapterDock } from '../monitor/chapter-dock.tsx';
@@ -80,6 +81,10 @@ const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
   const movie = useMovie();
   const isStarting = useStore(movie.screen, (screen) => screen.isStarting);
   const viewedId = useRecord((record) => record.viewedChapterId);
+  // Several couples' movies look alike, and may be made at the same time.
+  const name = useProjectsAndJobs(
+    ({ projects }) => projects.find(({ id }) => id === movie.projectId)?.name,
+  );
   useRefusedDrops(visible);
   useEffect(() => {
     if (viewedId)
@@ -88,7 +93,10 @@ const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
   return (
     <div className="hm" data-fm data-visible={visible} inert={isStarting}>
       <div className="hm-page">
-        <PageHead title="Full movie" line="The complete wedding film, chapter by chapter.">
+        <PageHead
+          title="Full movie"
+          line={name || 'The complete wedding film, chapter by chapter.'}
+        >
           <Button kind="quiet" size="small" aria-label="Show projects" onClick={onShowProjects}>
             <FolderOpen aria-hidden="true" />
             Projects
