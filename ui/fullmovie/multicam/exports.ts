@@ -352,10 +352,18 @@ export const createCutExports = (host: CutHost): CutExports => {
         }
         void findFilms(() => isOpen && cutId() === now);
       };
+      /** Its user may have delivered the film meanwhile, and another one may take its name. */
+      const lookForFile = async () => {
+        const { phase, outPath } = state.getState().hd;
+        if (phase !== 'done' || (await isThere(outPath).catch(() => true))) return;
+        if (state.getState().hd.outPath === outPath) setHd(NO_HD);
+      };
       look();
+      window.addEventListener('focus', lookForFile);
       const stops = [cut.subscribe(look), desktopBridge()?.onZazeHdProgress(hear)];
       return () => {
         isOpen = false;
+        window.removeEventListener('focus', lookForFile);
         for (const stop of stops) stop?.();
       };
     },
