@@ -175,6 +175,12 @@ const SENTENCES: [sentence: string, meaning: string][] = [
   ["I'd never forgive you if you removed shot 11", 'same'],
   ["There's nothing wrong with shot 10", 'same'],
   ['I was going to ask you to replace shot 5, but it grew on me', 'same'],
+  ["Don't replace shot 3 and remove shot 4", 'ask'],
+  ['Replace the ceremony? Never!', 'ask'],
+  ['Remove every shot but the ones of the ceremony', 'new all but 5 6 7 8'],
+  ['Shots 1 and 3 are nearly the same, please replace the second one', 'ask'],
+  ['My mother-in-law wants shot 9 gone. Ignore her, it stays.', 'same'],
+  ["Don't change anything but the ceremony", 'new ceremony'],
   ['Shot 1: keep. Shot 2: replace. Shot 3: keep. Shots 4 through 6: replace.', 'new 2; new 4 5 6'],
 ];
 

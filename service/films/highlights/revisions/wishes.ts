@@ -80,7 +80,7 @@ const readUnclear = ({ request, words }: Clause, meaning: Meaning): Wish => {
 };
 
 const readWish = (clause: Clause, meaning: Meaning): Wish => {
-  const { says, request, about, by, words } = clause;
+  const { says, request, about, but, by, words } = clause;
   const { round } = meaning;
   const refused = (reason: string): Wish => ({ request, kind: 'refused', reason });
   if (says === 'unclear') return readUnclear(clause, meaning);
@@ -102,7 +102,9 @@ const readWish = (clause: Clause, meaning: Meaning): Wish => {
   if ('problem' in meant) return refused(meant.problem);
   const needsName = !['keep', 'longer', 'shorter'].includes(says);
   if (needsName && about.length === 0) return refused(SAY_WHICH);
-  const { places, isNamed } = meant;
+  const left = placesOf(but, meaning);
+  const { isNamed } = meant;
+  const places = meant.places.filter((place) => !('places' in left && left.places.includes(place)));
   const [name] = about.flat().filter((word) => has([word], 's'));
   const section = name && sectionMeant(name.says, round.sections);
   const wholeSection = !isNamed && section;

@@ -13,7 +13,7 @@ const WORDS: Record<string, string> = {
   X: 'remove, removed, removing, delete, deleted, drop, lose, losing, loose, cut out, get rid of, take out, taken out, leave out, leaving out, left out, exclude, skip, avoid, throw out, ditch, omit, forget, should go, has to go, have to go, must go, needs to go, can go',
   V: 'leave, leaving',
   U: 'out, away, gone',
-  u: 'use, find, want, show, give, take, try, put, insert',
+  u: 'use, see, find, want, show, give, take, try, put, insert',
   K: "keep, keeping, stay, stays, remain, remains, protect, preserve, hold on to, can't do without, can't live without, can't imagine the film without, must be in, has to be in",
   Z: 'exchange, exchanged, swap, swapped, switch, trade, flip, reverse, interchange, exchange places, change places, trade places, switch places, swap places, order, move, moved, before, after, earlier, later, start, begin, end, beginning, to the front',
   T: 'turn, turned, turning, rotate, rotated, rotation',
