@@ -1,6 +1,7 @@
 import type { Player } from './engine.ts';
 import { fullMovie } from './full-movie.ts';
 import { highlights } from './highlights.ts';
+import { mediaPool } from './media-pool.ts';
 
 /** By the names that `npm run roam` takes. */
-export const players = [highlights, fullMovie] as unknown as Player[];
+export const players = [highlights, fullMovie, mediaPool] as unknown as Player[];

@@ -30,6 +30,7 @@ test('a film is saved up to its last change for the account that signs out, also
         ? { ok: true, value: disk.run(request as never) }
         : { ok: false, error: 'Signed out' }) as ProjectDiskReply<never>,
     authSecureClear: async () => ({ ok: true }),
+    closeStudio: async () => ({ ok: true }),
   });
   const told: string[] = [];
   Object.assign(window, {

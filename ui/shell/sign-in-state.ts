@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { desktopBridge } from '../bridge.ts';
 import { giveUpUploads } from '../fullmovie/uploads-away.ts';
 import { addToast } from '../kit/toasts.tsx';
 import { leaveMediaPoolRun } from '../mediapool/generate.ts';
@@ -55,6 +56,8 @@ export const signOut = async (): Promise<void> => {
     saveWaitingChanges();
     localReels.saveWaiting();
     leaveMediaPoolRun();
+    // It saves its film as it is left.
+    await desktopBridge()?.closeStudio();
     const leaving = logout();
     // At once: a reload meanwhile must not leave it behind.
     clearProjectsSnapshot(sessionStorage, owner);

@@ -1,0 +1,48 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+
+/** Songs that tell which they are, wherever in a film they are heard. */
+
+const run = promisify(execFile);
+
+const MARKS = { lowest: 5000, apart: 400, count: 8 };
+const RATE = 32_000;
+/** Against the loudest that a mark can be. */
+const AUDIBLE = 0.02;
+
+/** A beat with one high tone of the song's own. */
+export const makeMarkedSong = async (
+  path: string,
+  mark: number,
+  seconds: number,
+): Promise<void> => {
+  const own = `0.2*sin(2*PI*${MARKS.lowest + mark * MARKS.apart}*t)`;
+  const beat = '0.6*sin(2*PI*90*t)*exp(-20*mod(t,0.5))';
+  await run('ffmpeg', [
+    ...['-v', 'error', '-y', '-f', 'lavfi', '-i', `aevalsrc='${own}+${beat}':d=${seconds}:s=44100`],
+    path,
+  ]);
+};
+
+/** Which of the songs a film plays, for a second or longer. */
+export const readMarks = async (film: string): Promise<number[]> => {
+  const { stdout } = await run(
+    'ffmpeg',
+    ['-v', 'error', '-i', film, '-vn', '-ac', '1', '-ar', `${RATE}`, '-f', 'f32le', '-'],
+    { encoding: 'buffer', maxBuffer: 2 ** 28 },
+  );
+  const samples = new Float32Array(new Uint8Array(stdout).buffer);
+  const loudness = (part: Float32Array, hertz: number): number => {
+    const turn = 2 * Math.cos((2 * Math.PI * hertz) / RATE);
+    let [last, before] = [0, 0];
+    for (const sample of part) [last, before] = [sample + turn * last - before, last];
+    return (2 * Math.sqrt(last * last + before * before - turn * last * before)) / part.length;
+  };
+  const parts = Array.from({ length: Math.floor((samples.length / RATE) * 2) }, (_, half) =>
+    samples.subarray((half * RATE) / 2, ((half + 1) * RATE) / 2),
+  );
+  return Array.from({ length: MARKS.count }, (_, mark) => mark).filter((mark) => {
+    const hertz = MARKS.lowest + mark * MARKS.apart;
+    return parts.filter((part) => loudness(part, hertz) > AUDIBLE).length >= 2;
+  });
+};

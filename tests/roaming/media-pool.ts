@@ -1,0 +1,501 @@
+import { strict as assert } from 'node:assert';
+import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import type { Locator } from 'playwright-core';
+import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
+import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
+import { readTimes } from '../../scripts/sample/told-times.ts';
+import type { Desk } from './desk.ts';
+import type { Action, Chance, Player, UserPromise, World as WorldOf } from './engine.ts';
+import { fillFolder } from './footage.ts';
+import { makeMarkedSong, readMarks } from './marked-songs.ts';
+import { closeStudio, studioActions } from './studio.ts';
+
+const CLIPS = 6;
+const CLIP_SECONDS = 5;
+const SONGS = { 'First dance.wav': 10, 'Party.wav': 8 };
+const PARTS = ['Preparation', 'Ceremony', 'Party'];
+
+/** What a film was made of, as its pool showed it. */
+export interface Asked {
+  /** The clips of each section. */
+  parts: string[][];
+  songs: string[];
+}
+
+export interface Couple {
+  id: string;
+  name: string;
+  /** Where the footage lies by now. */
+  folder: string;
+  /** Among all colours, and all songs. */
+  firstClip: number;
+  firstSong: number;
+  /** Of the last Generate, until its film was seen. */
+  asked: Asked | null;
+  /** A restart ended what was going up. */
+  wasInterrupted: boolean;
+  /** What its pool showed last. */
+  shown?: Shown;
+  /** Films as they were left in the Studio, by their jobs. */
+  edits: Record<string, string[]>;
+  /** Footage was renamed, and is to be found again. */
+  isLost: boolean;
+}
+
+interface Shown {
+  clips: (string | null)[][];
+  songs: (string | null)[];
+  timeline: (string | null)[];
+}
+
+export interface Known {
+  couples: Couple[];
+  open: Couple;
+  /** How often folders were renamed: each name is new. */
+  renames: number;
+}
+export type World = WorldOf<Known>;
+
+const makeFootage = (folder: string, { firstClip, firstSong }: Couple) =>
+  fillFolder(folder, { CLIPS, CLIP_SECONDS, SONGS, firstClip, firstSong }, async (into) => {
+    for (const [index, [name, seconds]] of Object.entries(SONGS).entries())
+      await makeMarkedSong(join(into, name), firstSong + index, seconds);
+    const options = { seconds: CLIP_SECONDS, after: firstClip, tellsTime: true };
+    const clips = await makeColourClips(into, CLIPS, options);
+    // Cameras begin their names anew: each couple's clips are called the same.
+    for (const [index, clip] of clips.entries()) renameSync(clip, join(into, `C${index + 1}.mp4`));
+  });
+
+const is = (locator: Locator) => locator.first().isVisible();
+const isPool = ({ desk }: World) => is(desk.button(/Generate Highlight/));
+const isResult = ({ desk }: World) => is(desk.page.getByText('Export complete'));
+const isFailure = ({ desk }: World) => is(desk.page.getByText('The film could not be made'));
+/** Its card, in whose place the film comes. */
+const isRunning = async (world: World) =>
+  (await is(world.desk.page.locator('.media-pool-run'))) && !(await isResult(world));
+
+const cards = ({ desk }: World) => desk.page.locator('.mp-card');
+const card = (world: World, name: string) =>
+  cards(world).filter({ has: world.desk.page.getByTitle(name, { exact: true }) });
+const clipNames = (world: World) =>
+  cards(world).evaluateAll((all) =>
+    all.map((one) => one.querySelector('.mp-name')?.getAttribute('title') ?? ''),
+  );
+
+const showProjects = async ({ desk }: World): Promise<void> => {
+  const show = desk.button('Show projects');
+  if (await is(show)) return show.click();
+  await desk.page.getByRole('button', { name: 'Highlights', exact: true }).first().click();
+  await desk.button('Projects').first().click();
+  const all = desk.button('All projects');
+  const rail = desk.page.locator('.project-row').first();
+  await desk.until(async () => (await is(all)) || (await is(rail)), 'the list of projects');
+  if (await is(all)) await all.click();
+};
+
+const openCouple = async (world: World, { id, name }: Couple): Promise<void> => {
+  const { desk } = world;
+  await showProjects(world);
+  const rows = desk.page.locator('.project-row').filter({ hasText: name });
+  await rows.first().getByRole('button', { name: 'More' }).click();
+  await desk.page.getByRole('menuitem', { name: /Edit project|View progress/ }).click();
+  await desk.until(
+    async () =>
+      (await isPool(world)) ||
+      (await isResult(world)) ||
+      (await isFailure(world)) ||
+      (await isRunning(world)),
+    `the project ${id}`,
+  );
+};
+
+const storedOf = ({ desk }: World, { id }: Couple): Promise<MediaPoolProject> =>
+  desk.page.evaluate(
+    (id) => window.desktopBridge?.loadProject(id) as Promise<MediaPoolProject>,
+    id,
+  );
+
+const leaveFailure = async ({ desk, open }: World): Promise<void> => {
+  const text = await desk.page.innerText('.app-workspace');
+  assert.ok(open.wasInterrupted, text);
+  assert.match(text, /The upload was interrupted/);
+  open.asked = null;
+  await desk.button('Try again').click();
+};
+
+/** For a project that shows what it is made of. */
+const assertNoFilmLost = ({ asked }: Couple): void =>
+  assert.equal(asked, null, 'A film was given up without a word');
+
+/** Whatever its project shows, its clips and songs are seen afterwards. */
+const showPool = async (world: World): Promise<void> => {
+  const { desk, open } = world;
+  await desk.until(async () => {
+    if (await isResult(world)) {
+      await checkFilm(world);
+      await desk.button('Back to your picks').click();
+    }
+    if (await isFailure(world)) await leaveFailure(world);
+    return isPool(world);
+  }, 'the pool');
+  assertNoFilmLost(open);
+  open.wasInterrupted = false;
+};
+
+const look = async (world: World): Promise<Shown> => {
+  await showPool(world);
+  const { page } = world.desk;
+  await cards(world).first().waitFor();
+  const clips = await cards(world).evaluateAll((all) =>
+    all.map((one) => [
+      one.querySelector('.mp-name')?.getAttribute('title') ?? null,
+      (one as HTMLElement).style.getPropertyValue('--tag') || null,
+    ]),
+  );
+  const songs = await page
+    .locator('.song-card, .song-card [aria-pressed]')
+    .evaluateAll((all) =>
+      all.map((one) => `${one.getAttribute('aria-label')} ${one.getAttribute('aria-pressed')}`),
+    );
+  const timeline = await world.desk.until(async () => {
+    const blocks = page.locator('.song-clip');
+    const titles = await blocks.evaluateAll((all) => all.map((one) => one.getAttribute('title')));
+    // So long is a song whose own length nobody knows yet.
+    return titles.some((title) => title?.includes('• 1:00.0')) ? null : titles;
+  }, 'the lengths of the songs');
+  return { clips, songs, timeline };
+};
+
+/** The film that its project calls its last one. */
+const lastFilm = async (world: World): Promise<string> => {
+  const { outputPath } = await storedOf(world, world.open);
+  assert.ok(outputPath, 'The project has no film');
+  if (!/^https?:/.test(outputPath)) return outputPath;
+  const path = join(world.desk.stage.folder, 'service film.mp4');
+  writeFileSync(path, Buffer.from(await (await fetch(outputPath)).arrayBuffer()));
+  return path;
+};
+
+const LEAST_SHOT_FRAMES = 12;
+const BLACK = 1.5;
+
+/** What was asked for is in it, each picture once, over its own songs. */
+const checkFilm = async (world: World): Promise<void> => {
+  const { open } = world;
+  const { asked, firstClip, firstSong } = open;
+  open.asked = null;
+  if (!asked) return;
+  const path = await lastFilm(world);
+  if (!existsSync(path)) return;
+  const [colours, times, marks] = await Promise.all([
+    readColourShots(path),
+    readTimes(path),
+    readMarks(path),
+  ]);
+  const length = times.length / 25;
+  // After its last shot a film fades out in black.
+  const shots = colours.filter(({ to, from }) => to / 25 < length - BLACK || to - from > 25);
+  const names = shots.map(({ clip }) => `C${clip - firstClip + 1}.mp4`);
+  const told = `${basename(path)}: ${names.join(' ')}, asked for ${JSON.stringify(asked)}`;
+  const partOf = (name: string) => asked.parts.findIndex((part) => part.includes(name));
+  const seen = names.slice(0, -1).map(partOf);
+  assert.ok(
+    seen.every((part) => part >= 0),
+    `Another clip than was asked for: ${told}`,
+  );
+  assert.deepEqual(seen, seen.toSorted(), `The sections are not in their order: ${told}`);
+  for (const [at, { from, to }] of shots.slice(0, -1).entries())
+    assert.ok(to - from >= LEAST_SHOT_FRAMES, `Shot ${at + 1} only flashes: ${told}`);
+  const footage = asked.parts.flat().length * CLIP_SECONDS;
+  if (footage > length + asked.parts.length * 2) {
+    const pictures = shots
+      .slice(0, -1)
+      .flatMap(({ clip, from, to }) =>
+        [...new Set(times.slice(from + 3, to - 3))].map((second) => `${clip} at ${second}`),
+      );
+    assert.equal(new Set(pictures).size, pictures.length, `Pictures come twice: ${told}`);
+  }
+  const heard = marks.map((mark) => Object.keys(SONGS)[mark - firstSong] ?? `song ${mark}`);
+  assert.deepEqual(
+    heard.sort(),
+    [...new Set(asked.songs)].sort(),
+    `Other songs are heard: ${told}`,
+  );
+  open.asked = null;
+};
+
+const askedNow = async (world: World): Promise<Asked> => {
+  const { mpClips = [], mpSections, ...songs } = await storedOf(world, world.open);
+  const sections = (mpSections ?? []) as { id: string }[];
+  const parts = sections
+    .map(({ id }) => mpClips.filter(({ tag }) => tag === id).map(({ name }) => name))
+    .filter((part) => part.length > 0);
+  const chosen = [
+    { path: songs.songPath, on: songs.song1Enabled },
+    { path: songs.song2Path, on: songs.song2Enabled },
+  ].filter(({ path }) => path);
+  const placed = chosen.filter(({ on }) => on !== false);
+  const played = placed.length > 0 ? placed : chosen;
+  return { parts, songs: played.map(({ path }) => basename(path ?? '')) };
+};
+
+const isAtPool = async (world: World) => !world.open.isLost && (await isPool(world));
+
+const chooseSection = async ({ desk }: World, name: string): Promise<void> => {
+  const chip = desk.page.locator('.mp-section').filter({ hasText: name }).getByRole('button');
+  if ((await chip.first().getAttribute('aria-pressed')) !== 'true') await chip.first().click();
+};
+
+const drag = async ({ desk }: World, from: Locator, to: Locator, share = 0.5): Promise<void> => {
+  const [start, end] = [await from.boundingBox(), await to.boundingBox()];
+  if (!start || !end) throw new Error('Nothing to drag there');
+  await desk.page.mouse.move(start.x + start.width / 2, start.y + start.height / 3);
+  await desk.page.mouse.down();
+  await desk.page.mouse.move(end.x + end.width * share, end.y + end.height / 3, { steps: 6 });
+  await desk.page.mouse.up();
+};
+
+const oneOf = async (world: World, { of }: Chance): Promise<string> => of(await clipNames(world));
+
+const actions: Action<Known>[] = [
+  {
+    name: 'Tag a clip',
+    often: 6,
+    anytime: true,
+    isPossible: isAtPool,
+    act: async (world, chance) => {
+      const [name, part] = [await oneOf(world, chance), chance.of(PARTS)];
+      await chooseSection(world, part);
+      const tag = () => card(world, name).evaluate((one) => (one as HTMLElement).style.cssText);
+      const before = await tag();
+      await card(world, name).click();
+      await world.desk.until(async () => (await tag()) !== before, `the tag of ${name}`);
+      return `${world.open.name}: pressed ${name} for ${part}`;
+    },
+  },
+  {
+    name: 'Remove a clip',
+    isPossible: async (world) => (await isAtPool(world)) && (await cards(world).count()) > 3,
+    act: async (world, chance) => {
+      const name = await oneOf(world, chance);
+      await card(world, name).hover();
+      await world.desk.button(`Remove ${name}`).click();
+      await card(world, name).waitFor({ state: 'detached' });
+      return `${world.open.name}: removed ${name}`;
+    },
+  },
+  {
+    name: 'Add the footage again',
+    isPossible: async (world) => (await isAtPool(world)) && (await cards(world).count()) < CLIPS,
+    act: async (world) => {
+      const { desk, open } = world;
+      desk.stage.choose(open.folder);
+      await desk.button('Add').click();
+      await desk.until(async () => (await cards(world).count()) === CLIPS, 'all clips');
+      return `${open.name}: added the folder again`;
+    },
+  },
+  {
+    name: 'Move a clip',
+    often: 2,
+    anytime: true,
+    isPossible: isAtPool,
+    act: async (world, chance) => {
+      const names = await clipNames(world);
+      const from = chance.below(names.length - 1);
+      await drag(world, cards(world).nth(from), cards(world).nth(names.length - 1), 0.8);
+      await world.desk.until(
+        async () => (await clipNames(world)).at(-1) === names[from],
+        `${names[from]} at the end`,
+      );
+      return `${world.open.name}: moved ${names[from]} to the end`;
+    },
+  },
+  {
+    name: 'Choose a song',
+    isPossible: isAtPool,
+    act: async (world, { of }) => {
+      const { desk, open } = world;
+      const [track, song] = [of([1, 2]), of(Object.keys(SONGS))];
+      desk.stage.choose(join(open.folder, song));
+      await desk.page
+        .locator('.song-card')
+        .nth(track - 1)
+        .click();
+      await desk.button(`Song ${track}: ${song}`).waitFor();
+      return `${open.name}: song ${track} is ${song}`;
+    },
+  },
+  {
+    name: 'Take the second song out',
+    isPossible: async (world) =>
+      (await isAtPool(world)) && (await is(world.desk.button('Remove Song 2'))),
+    act: async ({ desk, open }) => {
+      await desk.button('Remove Song 2').click();
+      await desk.button('Song 2').waitFor();
+      return `${open.name}: took the second song out`;
+    },
+  },
+  {
+    name: 'Switch a song',
+    often: 0.5,
+    isPossible: async (world) =>
+      (await isAtPool(world)) && (await is(world.desk.button(/timeline: Song 2/))),
+    act: async ({ desk, open }) => {
+      await desk.button(/timeline: Song 2/).click();
+      return `${open.name}: switched the second song`;
+    },
+  },
+  {
+    name: 'Generate a film',
+    often: 1.5,
+    isPossible: async (world) =>
+      (await isAtPool(world)) && (await world.desk.button(/Generate Highlight/).isEnabled()),
+    act: async (world) => {
+      const { desk, open } = world;
+      await desk.page.waitForTimeout(400);
+      open.asked = await askedNow(world);
+      await desk.button(/Generate Highlight/).click();
+      await desk.until(async () => !(await isPool(world)), 'the beginning of the film');
+      return `${open.name}: began a film of ${JSON.stringify(open.asked)}`;
+    },
+  },
+  {
+    name: 'Wait for the film',
+    often: 3,
+    isPossible: isRunning,
+    act: async (world) => {
+      await world.desk.until(async () => !(await isRunning(world)), 'the end of the film');
+      return `${world.open.name}: waited for the film`;
+    },
+  },
+  {
+    name: 'Cancel the film',
+    often: 0.5,
+    isPossible: (world) => is(world.desk.button('Cancel')),
+    act: async (world) => {
+      const { desk, open } = world;
+      await desk.button('Cancel').click();
+      await desk.until(() => isPool(world), 'the pool');
+      open.asked = null;
+      return `${open.name}: cancelled the film`;
+    },
+  },
+  {
+    name: 'Back to the picks',
+    often: 2,
+    isPossible: async (world) => (await isResult(world)) || (await isFailure(world)),
+    act: async (world) => {
+      await showPool(world);
+      return `${world.open.name}: went back to the picks`;
+    },
+  },
+  {
+    name: 'Open the other couple’s project',
+    often: 3,
+    act: async (world) => {
+      const other = world.couples.find((couple) => couple !== world.open) ?? world.open;
+      world.open.shown = (await isPool(world)) ? await look(world) : undefined;
+      await openCouple(world, other);
+      world.open = other;
+      if (await isPool(world)) assertNoFilmLost(other);
+      if (other.shown && !other.isLost) assert.deepEqual(await look(world), other.shown);
+      return `Opened ${other.name}`;
+    },
+  },
+  {
+    name: 'Rename the footage’s folder',
+    often: 0.5,
+    isPossible: isAtPool,
+    act: async (world) => {
+      const { open } = world;
+      const folder = join(dirname(open.folder), `${open.id} ${++world.renames}`);
+      renameSync(open.folder, folder);
+      Object.assign(open, { folder, isLost: true });
+      return `${open.name}: the folder is called ${basename(folder)} now`;
+    },
+  },
+  {
+    name: 'Find the footage again',
+    often: 8,
+    isPossible: async (world) => world.open.isLost && (await isPool(world)),
+    act: async (world) => {
+      const { desk, open } = world;
+      const relink = desk.button('Relink…');
+      await relink.waitFor();
+      desk.stage.choose(open.folder);
+      await relink.click();
+      await relink.waitFor({ state: 'detached' });
+      open.isLost = false;
+      await desk.until(async () => {
+        const { songPath } = await storedOf(world, open);
+        return !songPath || existsSync(songPath);
+      }, 'the song beside the clips');
+      return `${open.name}: found the footage again`;
+    },
+  },
+  {
+    name: 'Deliver a film',
+    often: 0.5,
+    isPossible: ({ desk }) =>
+      existsSync(desk.downloads) && readdirSync(desk.downloads).some((name) => /mp4$/.test(name)),
+    act: async ({ desk }, { of }) => {
+      const films = readdirSync(desk.downloads).filter((name) => /mp4$/.test(name));
+      const film = of(films);
+      const delivered = join(desk.stage.folder, 'Delivered');
+      mkdirSync(delivered, { recursive: true });
+      renameSync(join(desk.downloads, film), join(delivered, `${Date.now()} ${film}`));
+      return `Moved ${film} out of Downloads`;
+    },
+  },
+  ...studioActions({ isResult }),
+];
+
+const promises: UserPromise<Known>[] = [
+  {
+    promise: 'A film holds what was asked for',
+    after: ['Wait for the film'],
+    check: async (world) => {
+      if (await isResult(world)) await checkFilm(world);
+    },
+  },
+];
+
+const begin = async (desk: Desk): Promise<Known> => {
+  const couples = ['Ana & Tom', 'Lia & Noa'].map(
+    (name, index): Couple => ({
+      ...{ id: `proj_${index}`, name, folder: join(desk.drive, `proj_${index}`) },
+      ...{ firstClip: index * CLIPS, firstSong: index * 2, asked: null, wasInterrupted: false },
+      ...{ edits: {}, isLost: false },
+    }),
+  );
+  for (const couple of couples) {
+    const { id, name, folder } = couple;
+    await makeFootage(folder, couple);
+    const mpClips = Array.from({ length: CLIPS }, (_, index) => ({
+      ...{ id: index + 1, name: `C${index + 1}.mp4`, path: join(folder, `C${index + 1}.mp4`) },
+      ...{ duration: CLIP_SECONDS, tag: ['preparation', 'ceremony', 'party'][index % 3] },
+    }));
+    const project = { name, mpClips, songPath: join(folder, 'First dance.wav') };
+    await desk.page.evaluate(([id, project]) => window.desktopBridge?.saveProject(id, project), [
+      id,
+      project,
+    ] as const);
+  }
+  await desk.page.reload();
+  const world: World = { desk, couples, open: couples[0] as Couple, renames: 0 };
+  await openCouple(world, world.open);
+  return { couples, open: world.open, renames: 0 };
+};
+
+export const mediaPool: Player<Known> = {
+  ...{ product: 'media-pool', begin, look, actions, promises },
+  goOn: async (world) => {
+    closeStudio(world);
+    // What went up from here ended with its window.
+    for (const couple of world.couples) couple.wasInterrupted = true;
+    await openCouple(world, world.open);
+  },
+  busy: async (world) => ((await isRunning(world)) ? 'a film is made' : null),
+};

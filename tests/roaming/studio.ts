@@ -1,0 +1,238 @@
+import { strict as assert } from 'node:assert';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Browser, Page } from 'playwright-core';
+import type { StudioPayload } from '../../common/bridge/studio.ts';
+import { readColourShots } from '../../scripts/sample/colour-clips.ts';
+import { devtoolsAddress, drivePage } from '../app/harness.ts';
+import type { Desk } from './desk.ts';
+import type { Action } from './engine.ts';
+import type { Couple, Known, World } from './media-pool.ts';
+
+/** What is done in the Studio, beside whatever the main window shows. */
+
+const windows = new WeakMap<Desk, { browser: Browser; page: Page }>();
+
+const studioOf = ({ desk }: World): Page | null => {
+  const page = windows.get(desk)?.page;
+  return page && !page.isClosed() ? page : null;
+};
+
+const opened = (world: World): Page => {
+  const page = studioOf(world);
+  if (!page) throw new Error('The Studio is not open');
+  return page;
+};
+
+const filmOf = ({ couples }: World, page: Page): { couple: Couple; film: string } => {
+  const payload: StudioPayload = JSON.parse(decodeURIComponent(new URL(page.url()).hash.slice(1)));
+  const couple = couples.find(({ id }) => id === payload.projectId);
+  if (!couple) throw new Error(`Nobody’s film: ${page.url()}`);
+  return { couple, film: payload.jobId ?? '' };
+};
+
+const clipsOf = (page: Page) => page.locator('.studio-clip');
+
+/** The clips in their order, each with its part of the film's length. */
+const look = async (page: Page): Promise<string[]> => {
+  const clips = await clipsOf(page).evaluateAll((all) =>
+    all.map((one) => ({
+      name: one.getAttribute('title') ?? '',
+      width: Number.parseFloat((one as HTMLElement).style.width),
+    })),
+  );
+  const length = clips.reduce((sum, { width }) => sum + width, 0);
+  return clips.map(({ name, width }) => `${name} ${Math.round((width / length) * 100)}`);
+};
+
+/** Leaves it as its user left it. */
+const remember = async (world: World): Promise<string[]> => {
+  const page = opened(world);
+  await page.locator('.studio-saved', { hasText: 'Saved' }).waitFor();
+  const { couple, film } = filmOf(world, page);
+  couple.edits[film] = await look(page);
+  return couple.edits[film];
+};
+
+/** For a window that is gone, or left with its application. */
+export const closeStudio = ({ desk }: World): void => {
+  const studio = windows.get(desk);
+  windows.delete(desk);
+  void studio?.browser.close().catch(() => {});
+};
+
+interface Ways {
+  isResult: (world: World) => Promise<boolean>;
+}
+
+const edit = (
+  name: string,
+  often: number,
+  change: (page: Page, chance: { below: (count: number) => number }) => Promise<string>,
+): Action<Known> => ({
+  name,
+  often,
+  anytime: true,
+  isPossible: async (world) => {
+    const page = studioOf(world);
+    return page !== null && (await clipsOf(page).count()) > 1;
+  },
+  act: async (world, chance) => {
+    const page = opened(world);
+    const told = await change(page, chance);
+    return `Studio: ${told}: ${(await remember(world)).join(', ')}`;
+  },
+});
+
+const choose = async (page: Page, at: number): Promise<string> => {
+  const clip = clipsOf(page).nth(at);
+  const name = (await clip.getAttribute('title')) ?? '';
+  await clip.click();
+  return name;
+};
+
+export const studioActions = ({ isResult }: Ways): Action<Known>[] => [
+  {
+    name: 'Open the Studio',
+    often: 3,
+    isPossible: async (world) => (await isResult(world)) && !studioOf(world),
+    act: async (world) => {
+      const { desk } = world;
+      await desk.button('Edit in Studio').click();
+      const address = devtoolsAddress(desk.stage.userData) ?? '';
+      const studio = await drivePage(address, ({ url }) => url.includes('/studio.html'));
+      windows.set(desk, studio);
+      const { page } = studio;
+      await page.locator('.studio-saved', { hasText: 'Saved' }).waitFor();
+      await clipsOf(page).first().waitFor();
+      const { couple, film } = filmOf(world, page);
+      assert.equal(couple, world.open, 'Another couple’s film');
+      const known = couple.edits[film];
+      if (known) assert.deepEqual(await look(page), known, 'The film is not as it was left');
+      return `Studio: opened ${couple.name}: ${(await remember(world)).join(', ')}`;
+    },
+  },
+  edit('Order the film', 2, async (page, { below }) => {
+    const count = await clipsOf(page).count();
+    const at = below(count - 1);
+    const [from, to] = [clipsOf(page).nth(at), clipsOf(page).last()];
+    const name = await from.getAttribute('title');
+    const [start, end] = [await from.boundingBox(), await to.boundingBox()];
+    if (!start || !end) throw new Error('Nothing to drag there');
+    await page.mouse.move(start.x + start.width / 2, start.y + start.height / 2);
+    await page.mouse.down();
+    await page.mouse.move(end.x + end.width * 0.8, end.y + end.height / 2, { steps: 6 });
+    await page.mouse.up();
+    return `moved ${name} to the end`;
+  }),
+  edit('Trim a shot', 2, async (page, { below }) => {
+    const at = below(await clipsOf(page).count());
+    const name = await choose(page, at);
+    const edge = await clipsOf(page).nth(at).locator('i').last().boundingBox();
+    if (!edge) throw new Error('No edge to trim');
+    await page.mouse.move(edge.x + edge.width / 2, edge.y + edge.height / 2);
+    await page.mouse.down();
+    await page.mouse.move(edge.x - 12, edge.y + edge.height / 2, { steps: 4 });
+    await page.mouse.up();
+    return `trimmed ${name}`;
+  }),
+  edit('Split a shot', 1, async (page, { below }) => {
+    const name = await choose(page, below(await clipsOf(page).count()));
+    for (let step = 0; step < 14; step++) await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('s');
+    return `split ${name}`;
+  }),
+  edit('Change a shot’s speed', 1, async (page, { below }) => {
+    const name = await choose(page, below(await clipsOf(page).count()));
+    await page.getByRole('button', { name: 'Slow motion' }).click();
+    return `slow motion for ${name}`;
+  }),
+  edit('Replace a shot', 1, async (page, { below }) => {
+    const name = await choose(page, below(await clipsOf(page).count()));
+    await page.getByRole('button', { name: 'Replace shot' }).click();
+    const other = page.getByRole('button', { name: /^Swap in/ });
+    const chosen = other.nth(below(await other.count()));
+    const label = await chosen.getAttribute('aria-label');
+    await chosen.locator('..').hover();
+    await chosen.click();
+    return `${label} for ${name}`;
+  }),
+  edit('Remove a shot', 1, async (page, { below }) => {
+    const name = await choose(page, below(await clipsOf(page).count()));
+    await page.keyboard.press('Delete');
+    return `removed ${name}`;
+  }),
+  edit('Undo in the Studio', 2, async (page) => {
+    await page.keyboard.press('Control+z');
+    return 'took a step back';
+  }),
+  edit('Redo in the Studio', 1, async (page) => {
+    await page.keyboard.press('Control+Shift+z');
+    return 'did a step again';
+  }),
+  {
+    name: 'Export from the Studio',
+    often: 1,
+    isPossible: (world) => {
+      const page = studioOf(world);
+      return page !== null && !filmOf(world, page).couple.isLost;
+    },
+    act: async (world) => {
+      const { desk } = world;
+      const page = opened(world);
+      const film = join(desk.stage.folder, 'Studio.mp4');
+      desk.stage.choose(film);
+      await page.getByRole('button', { name: 'Export', exact: true }).click();
+      await page.getByRole('menuitem', { name: 'Export film · 720p' }).click();
+      const end = page.getByText('Film exported');
+      const failure = page.getByRole('alert');
+      await desk.until(async () => (await end.count()) + (await failure.count()) > 0, 'the film');
+      assert.equal(await failure.count(), 0, await page.innerText('body'));
+      const { couple } = filmOf(world, page);
+      const shots = await readColourShots(film);
+      const shown = (await look(page)).map((clip) => clip.split(' ')[0]);
+      const names = shots.map(({ clip }) => `C${clip - couple.firstClip + 1}.mp4`);
+      const apart = (list: (string | undefined)[]) =>
+        list.filter((name, at) => name !== list[at - 1]);
+      assert.deepEqual(apart(names), apart(shown), 'The film is not what its timeline shows');
+      return `Studio: exported ${names.join(' ')}`;
+    },
+  },
+  {
+    name: 'Save a timeline',
+    often: 1,
+    isPossible: (world) => {
+      const page = studioOf(world);
+      return page !== null && !filmOf(world, page).couple.isLost;
+    },
+    act: async (world) => {
+      const { desk } = world;
+      const page = opened(world);
+      const path = join(desk.stage.folder, `Film ${Date.now()}.xml`);
+      desk.stage.choose(path);
+      await page.getByRole('button', { name: 'Export', exact: true }).click();
+      await page.getByRole('menuitem', { name: /Save timeline XML/ }).click();
+      await desk.until(() => existsSync(path), 'the timeline');
+      await page.getByText('Timeline XML saved').waitFor();
+      const files = [...readFileSync(path, 'utf8').matchAll(/<pathurl>([^<]+)<\/pathurl>/g)].map(
+        ([, url = '']) => fileURLToPath(url.replace('file://localhost', 'file://')),
+      );
+      assert.ok(files.length > 0, 'The timeline names no files');
+      for (const file of files) assert.ok(existsSync(file), `The timeline names ${file}`);
+      return `Studio: saved a timeline of ${new Set(files).size} files`;
+    },
+  },
+  {
+    name: 'Close the Studio',
+    often: 1,
+    isPossible: (world) => studioOf(world) !== null,
+    act: async (world) => {
+      const page = opened(world);
+      await page.getByRole('button', { name: 'Close', exact: true }).click();
+      await world.desk.until(() => page.isClosed(), 'the end of the Studio');
+      closeStudio(world);
+      return 'Studio: closed it';
+    },
+  },
+];
