@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react';
 import { Button, Spinner } from '../ui/kit/controls.tsx';
 import { Notice } from '../ui/kit/notice.tsx';
 import { ToastStack } from '../ui/kit/toast-stack.tsx';
+import { RelinkButton } from '../ui/media/relink-button.tsx';
 import { useStudio, useStudioState } from './context.ts';
 import { followKeys } from './keys.ts';
 import type { StudioEdit } from './model/edit.ts';
@@ -37,7 +38,7 @@ const letGoOfSlider = () => {
 
 const Editor = ({ edit }: { edit: StudioEdit }) => {
   const studio = useStudio();
-  const isOffline = useStudioState(({ offline }) => offline.size > 0);
+  const offline = useStudioState((state) => state.offline);
   const page = useRef<HTMLDivElement>(null);
   useEffect(() => followKeys(studio, () => page.current), [studio]);
   return (
@@ -46,7 +47,12 @@ const Editor = ({ edit }: { edit: StudioEdit }) => {
       <div className="studio-main">
         <MediaPanel edit={edit} />
         <div className="studio-middle">
-          {isOffline && <Notice>Connect the drive with the original files.</Notice>}
+          {offline.size > 0 && (
+            <Notice>
+              Connect the drive with the original files.{' '}
+              <RelinkButton files={[...offline].map((path) => ({ path }))} />
+            </Notice>
+          )}
           <Monitor edit={edit} />
         </div>
         <Inspector edit={edit} />

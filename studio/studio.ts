@@ -3,6 +3,7 @@ import { mapTexts } from '../common/map-texts.ts';
 import { desktopBridge } from '../ui/bridge.ts';
 import { addToast, dismissToast } from '../ui/kit/toasts.tsx';
 import { watchOfflineFiles } from '../ui/media/offline-files.ts';
+import { relinked } from '../ui/media/relink.ts';
 import { createEditing, type Editing } from './editing.ts';
 import { loadStudioModel, withDurations } from './load.ts';
 import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/clip-edits.ts';
@@ -109,13 +110,18 @@ export const createStudio = (payload: StudioPayload): Studio => {
   const atTheirPlaces = <Part>(part: Part): Part =>
     mapTexts(part, (text) => moved.get(text) ?? text);
 
-  const followFootage = () =>
+  const moveFiles = (files: Iterable<[from: string, to: string]>) => {
+    for (const [from, to] of files) moved.set(from, to);
+    state.setState(({ shots }) => ({ shots: atTheirPlaces(shots) }));
+    saving.follow(() => editing.amend(atTheirPlaces));
+  };
+
+  const followFootage = () => {
     desktopBridge()?.onStudioFilesMoved(({ projectId, moved: files }) => {
-      if (projectId !== payload.projectId) return;
-      for (const [from, to] of files) moved.set(from, to);
-      state.setState(({ shots }) => ({ shots: atTheirPlaces(shots) }));
-      saving.follow(() => editing.amend(atTheirPlaces));
+      if (projectId === payload.projectId) moveFiles(files);
     });
+    relinked.subscribe((found) => moveFiles(found.moved));
+  };
 
   const load = async () => {
     followFootage();

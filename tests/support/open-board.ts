@@ -25,6 +25,7 @@ export const openRenders = () => {
   const gone = new Set<string>();
   let listener: (event: DraftProgress) => void = () => {};
   vi.stubGlobal('window', {
+    ...{ addEventListener: () => {}, removeEventListener: () => {} },
     dispatchEvent: () => true,
     desktopBridge: {
       checkFilesExist: async (paths: string[]) => paths.map((path) => !gone.has(path)),

@@ -1,12 +1,19 @@
 import { X } from 'lucide-react';
 import { useStore } from 'zustand';
+import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import { Button, IconButton } from '../kit/controls.tsx';
+import type { LostFile } from '../media/relink.ts';
+import { RelinkButton } from '../media/relink-button.tsx';
 import { useBoard } from './context.ts';
+import { useLostFiles } from './lost-files.ts';
+
+const lostFiles = (files: string[] = []): LostFile[] => files.map((path) => ({ path }));
 
 /** Why the last film could not be built, and what to do about it. */
 export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => void }) => {
   const { build } = useBoard();
   const error = useStore(build.state, (state) => state.error);
+  const lost = useLostFiles();
   if (!error) return null;
   const adjust = () => {
     build.dismissError();
@@ -15,7 +22,10 @@ export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => vo
   return (
     <div className="vel-builderror" role="alert">
       <div>
-        <p>{error.message}</p>
+        <p>
+          {error.message}{' '}
+          <RelinkButton files={error.message === SOURCES_AWAY ? lost : lostFiles(error.files)} />
+        </p>
         {error.detail && <small>{error.detail}</small>}
       </div>
       {error.recoverable && (

@@ -1,8 +1,8 @@
 import type { FootageFile } from '../../common/films/footage.ts';
 import { desktopBridge } from '../bridge.ts';
-import { movedFolder } from '../film/model/moved-files.ts';
 import { baseName } from '../shared/base-name.ts';
 import { memoLast } from '../shared/memo-last.ts';
+import { movedFolder } from '../shared/moved-folder.ts';
 
 /**
  * Older versions took a folder that had moved for new footage: its clips stand twice in the chapters,

@@ -7,6 +7,7 @@ import type {
   MulticamPart,
 } from '../../common/projects/full-movie-project.ts';
 import { findFilesBeside } from '../film/files-beside.ts';
+import { relinked } from '../media/relink.ts';
 import { foundSince, movesOf, noteMoved } from '../projects/library/moved-footage.ts';
 import { baseName } from '../shared/base-name.ts';
 import { mapSame } from '../shared/keep-identity.ts';
@@ -125,7 +126,11 @@ export const followMovedFiles = (record: StoreApi<MovieRecord>): (() => void) =>
     void joinDoubled(record);
   });
   const stop = followWedding(record, () => void take());
+  const stopRelinking = relinked.subscribe(({ moved }) =>
+    record.setState((movie) => withMoved(movie, moved)),
+  );
   return () => {
+    stopRelinking();
     clearTimeout(timer);
     stop();
     runs.drop();

@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { OfflineClip } from '../media/claims.ts';
 import type { DerivedStore } from '../shared/derive-store.ts';
-import type { OfflineClip } from '../veloran/footage/pool/claims.ts';
 import { createOffline } from '../veloran/footage/pool/offline.ts';
 
 /** Sound recorders whose drive went away. They are found again as clips are. */

@@ -15,6 +15,16 @@ export const missingFiles = async (paths: string[]): Promise<string[]> => {
 
 const NAMED_FILES = 3;
 
+/** What cannot be done without them. */
+export class FilesOffline extends Error {
+  readonly files: string[];
+
+  constructor(files: string[], clips: string[] = []) {
+    super(offlineText(files, clips));
+    this.files = files;
+  }
+}
+
 export const offlineText = (missing: string[], clips: string[]): string => {
   const { length } = missing;
   const kind = missing.every((path) => clips.includes(path)) ? 'clip' : 'file';

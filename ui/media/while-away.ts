@@ -1,5 +1,7 @@
+import { createStore } from 'zustand/vanilla';
 import { missingFiles } from './missing-files.ts';
 import { watchOfflineFiles } from './offline-files.ts';
+import { relinked } from './relink.ts';
 
 /** What is said of something that cannot be done. */
 interface Told {
@@ -9,13 +11,32 @@ interface Told {
   takeBack: () => void;
 }
 
+const asked = new Set<Told>();
+
+/** All files that the page asks for at the moment. */
+export const awaited = createStore<{ files: string[] }>(() => ({ files: [] }));
+
+const noteAsked = () =>
+  awaited.setState({ files: [...new Set([...asked].flatMap(({ files }) => files))] });
+
 /** Whoever has connected a drive is not asked for it any more: that is taken back once all files are there. */
-export const whileAway = ({ files, isTold, takeBack }: Told): void => {
+export const whileAway = (told: Told): void => {
+  const { isTold, takeBack } = told;
+  let { files } = told;
+  asked.add(told);
+  noteAsked();
+  // What lies elsewhere by now never comes back to where it was.
+  const stopFollowing = relinked.subscribe(({ moved }) => {
+    files = files.filter((path) => !moved.has(path));
+  });
   const stop = watchOfflineFiles(
     () => (isTold() ? files : []),
     ({ size }) => {
       if (size > 0) return;
       stop();
+      stopFollowing();
+      asked.delete(told);
+      noteAsked();
       if (isTold()) takeBack();
     },
     new Set(files),

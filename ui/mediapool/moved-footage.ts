@@ -2,8 +2,8 @@ import { mapTexts } from '../../common/map-texts.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { findFilesBeside } from '../film/files-beside.ts';
+import { findInFoundFolders, followOtherWindows, foundFolders } from '../media/found-folders.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
-import { findInFoundFolders, foundFolders } from '../veloran/footage/pool/found-folders.ts';
 import { readPool } from './model/stored-pool.ts';
 import { useMediaPool } from './project.ts';
 import { moveFiles, poolOf } from './saving.ts';
@@ -63,6 +63,7 @@ export const followFoundFolders = (): (() => void) => {
     if (id) void takeFoundFiles(id).catch(() => {});
   };
   const stops = [
+    followOtherWindows(),
     foundFolders.subscribe(() => {
       for (const { id } of useProjectsAndJobs.getState().projects.filter(isMediaPool)) take(id);
     }),

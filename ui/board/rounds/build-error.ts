@@ -1,6 +1,6 @@
 import { errorCode, errorMessage } from '../../../common/coded-error.ts';
 import { SOUND_UNAVAILABLE } from '../../documentary/model/sound-gate.ts';
-import { offlineText } from '../../media/missing-files.ts';
+import { FilesOffline, offlineText } from '../../media/missing-files.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import type { ShotCounts } from '../model/shot-counts.ts';
 import type { ShownFilm } from '../shown-film.ts';
@@ -10,6 +10,8 @@ export interface BuildError {
   message: string;
   /** What that means for the film. */
   detail?: string;
+  /** Those that it was for want of. */
+  files?: string[];
   sectionId: string | null;
   /** The film can be built once its marked shots are wanted again, or fewer are needed. */
   recoverable: boolean;
@@ -25,12 +27,14 @@ export const NO_MUSIC: BuildError = {
 export const withoutSpeech = (missing: string[]): BuildError => ({
   message: missing.length > 0 ? offlineText(missing, []) : SOUND_UNAVAILABLE,
   detail: 'This round opens without its speech. Generate tries again.',
+  files: missing,
   sectionId: null,
   recoverable: false,
 });
 
 export const buildErrorOf = (error: unknown): BuildError => ({
   message: sanitizeErrorMessage(errorMessage(error)) || 'Generate failed',
+  files: error instanceof FilesOffline ? error.files : undefined,
   sectionId: (error as { sectionId?: string }).sectionId ?? null,
   recoverable: errorCode(error) === 'INSUFFICIENT_REPLACEMENTS',
 });

@@ -1,6 +1,6 @@
 import type { PreparedRecorder, SpeechClip } from '../../../common/films/documentary.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { offlineText } from '../../media/missing-files.ts';
+import { FilesOffline } from '../../media/missing-files.ts';
 import { baseName } from '../../shared/base-name.ts';
 
 /** The recorders' sound for these speeches, without the service: which words a film has is settled. */
@@ -14,7 +14,7 @@ export const findRecordings = async (
   const beds = await desktopBridge()?.documentaryRecordersPrepare({ files, recorders });
   const { prepared = [], report = [] } = beds ?? {};
   const away = report.filter(({ status }) => status === 'away').map(({ path }) => path);
-  if (away.length > 0) throw new Error(offlineText(away, paths));
+  if (away.length > 0) throw new FilesOffline(away, paths);
   return prepared;
 };
 

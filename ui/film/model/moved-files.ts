@@ -1,6 +1,7 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import { mapTexts } from '../../../common/map-texts.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
+import { movedFolder } from '../../shared/moved-folder.ts';
 import { parseStored } from '../../shared/stored-json.ts';
 import { SEPARATOR } from './scan-records.ts';
 
@@ -48,19 +49,6 @@ export const filesBesideFootage = (film: FlowState): string[] => {
   // Where relinking left out one of its clips, another card has a clip of that name.
   for (const { path } of film.files) paths.delete(path);
   return [...paths];
-};
-
-const SLASHES = /[\\/]/;
-
-/** The folder that was moved or renamed, and what it is now: the parts in which the paths differ. */
-export const movedFolder = (from: string, to: string): [string, string] => {
-  const [before, now] = [from.split(SLASHES), to.split(SLASHES)];
-  let same = 0;
-  while (same < Math.min(before.length, now.length) && before.at(-1 - same) === now.at(-1 - same))
-    same += 1;
-  const without = (path: string, parts: string[]) =>
-    path.slice(0, path.length - parts.slice(parts.length - same).join('/').length);
-  return [without(from, before), without(to, now)];
 };
 
 /** Where other files would be now that lay beside those which were found elsewhere. */

@@ -10,6 +10,7 @@ import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { Notice } from '../../kit/notice.tsx';
 import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
+import { RelinkButton } from '../../media/relink-button.tsx';
 import { counted } from '../../shared/format.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { FootagePool } from '../../veloran/footage/pool/footage-pool.tsx';
@@ -165,7 +166,7 @@ const Page = ({ live, name }: { live: Live; name: string }) => {
         (text) =>
           text && (
             <p key={text} className="hm-file-error" role="alert">
-              {text}
+              {text} <RelinkButton />
             </p>
           ),
       )}

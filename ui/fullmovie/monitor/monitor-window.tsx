@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { Menu } from '../../kit/menu.tsx';
 import { Monitor, MonitorFoot, PlayedShare } from '../../kit/monitor/monitor.tsx';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
+import { RelinkButton } from '../../media/relink-button.tsx';
 import type { ChapterMonitorEntry } from '../model/hand-over.ts';
 import { editorItems } from '../screen/editor-menu.tsx';
 import type { ChapterMonitor } from './chapter-monitor.ts';
@@ -107,7 +108,7 @@ export const ChapterMonitorWindow = ({ monitor, entry }: Props) => {
       {entry && <Picture monitor={monitor} entry={entry} />}
       {error && (
         <p className="hm-monitor-error" role="status">
-          {error}
+          {error} <RelinkButton />
         </p>
       )}
     </Monitor>

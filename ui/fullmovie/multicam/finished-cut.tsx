@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ChapterResult } from '../../../common/projects/full-movie-project.ts';
 import { Button } from '../../kit/controls.tsx';
+import { RelinkButton } from '../../media/relink-button.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { counted, formatClockRounded } from '../../shared/format.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
@@ -145,7 +146,7 @@ export const FinishedCut = ({ result, copy }: { result: ChapterResult; copy: Mul
       </header>
       {error && (
         <p className="hm-file-error" role="alert">
-          {error}
+          {error} <RelinkButton />
         </p>
       )}
       {isCeremony && <AudioTailNotice result={result} />}

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { watchOfflineFiles } from '../../media/offline-files.ts';
+import { RelinkButton } from '../../media/relink-button.tsx';
 import { useMovie, useRecord } from '../context.ts';
 import { isMaking, messageNow } from '../generate.ts';
 import {
@@ -16,6 +17,16 @@ import { createWholeFilm, OLDER, type WholeFilm } from '../whole-film.ts';
 import { EditorMenu } from './editor-menu.tsx';
 
 const EXPORT_TEXTS = { idle: 'Export', run: 'Exporting', done: 'Show export' };
+
+/** Beside what the bar says of a drive: that of a chapter, or those that an export asks for. */
+const Relink = () => {
+  const { screen, record } = useMovie();
+  const awaited = useStore(screen, (state) => state.awaited);
+  const { chapters, ceremony } = useStore(record);
+  const chapter = chapters.find(({ id }) => id === awaited?.chapterId);
+  const files = chapter && sourceFilesOf(chapter, ceremony).map((path) => ({ path }));
+  return <RelinkButton files={files} />;
+};
 
 interface FinishedProps {
   film: WholeFilm;
@@ -42,6 +53,7 @@ const FinishedFilm = ({ film, count, message }: FinishedProps) => {
           {line}
         </p>
       </div>
+      <Relink />
       {/* Left of the two buttons, which stay where they are. */}
       {phase === 'run' && <CancelExport film={film} />}
       <EditorMenu
@@ -75,6 +87,7 @@ const ExportBeside = ({ film, message }: Pick<FinishedProps, 'film' | 'message'>
           {message || OLDER}
         </p>
       </div>
+      <Relink />
       <CancelExport film={film} />
     </>
   );
@@ -133,7 +146,9 @@ export const FilmBar = () => {
           {isExporting ? (
             <ExportBeside film={film} message={shown} />
           ) : (
-            <p role="status">{shown}</p>
+            <p role="status">
+              {shown} <Relink />
+            </p>
           )}
           <Button
             kind="primary"

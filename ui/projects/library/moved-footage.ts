@@ -1,4 +1,5 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
+import { haveSameLength } from '../../shared/same-length.ts';
 
 /** Footage that was found elsewhere in one film, for all others of its wedding. */
 
@@ -19,12 +20,6 @@ export const noteMoved = (
 };
 
 const timeOf = ({ movedAt = 0 }: FootageFile): number => movedAt;
-
-const SAME_LENGTH_SECONDS = 1;
-
-/** Copies of one clip may differ by a little in what their headers say. Null: nobody knows both lengths. */
-export const haveSameLength = (length = 0, other = 0): boolean | null =>
-  length > 0 && other > 0 ? Math.abs(length - other) <= SAME_LENGTH_SECONDS : null;
 
 /**
  * `found` is the file itself, which lay there once. Cameras name the clips of every card alike, and

@@ -26,7 +26,7 @@ import { uploadDocumentaryFilm } from '../../documentary/requests/upload-film.ts
 import { type ScriptStore, writtenPlan } from '../../documentary/stored-script.ts';
 import { isFirstRoundPending } from '../../film/first-round.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { offlineText } from '../../media/missing-files.ts';
+import { FilesOffline } from '../../media/missing-files.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
 import type { Preferences } from '../flow/preferences.ts';
 import type { SoundScan } from '../scans/scans.ts';
@@ -97,7 +97,7 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
       await recordersAreHeard(sound.recorders);
     }
     const { away } = sound.recorders.state.getState();
-    if (away.length > 0) throw new Error(offlineText(away, []));
+    if (away.length > 0) throw new FilesOffline(away);
     await followRecorders(say);
     const own = edit && isSpoken(edit) ? documentaryBuildInput(edit).plan : null;
     const written = writtenPlan(script.state.getState());

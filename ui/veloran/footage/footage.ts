@@ -3,8 +3,10 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { followFiles } from '../../film/model/moved-files.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { relinked } from '../../media/relink.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
 import { noteMoved } from '../../projects/library/moved-footage.ts';
+import { mapSame } from '../../shared/keep-identity.ts';
 import { followCaptureDates } from './capture-dates.ts';
 import { createReach } from './reach.ts';
 import { type FindFilms, followRememberedTags } from './remembered-tags.ts';
@@ -77,27 +79,39 @@ export const createFootage = (
     confirmed: film.getState().files.length === 0,
   }));
   const { confirm, follow } = createReach(film, state);
+  const changeFiles: Footage['changeFiles'] = (files, moved) => {
+    const known = moved?.size ? withoutSound(moveFilm(film.getState(), moved)) : film.getState();
+    const now = moved?.size ? noteMoved(files, moved) : files;
+    const stamped = preserveTagStamps(known.files, now);
+    film.setState({
+      ...known,
+      files: now.map((file, index) => (isProposal(file) ? file : (stamped[index] as FootageFile))),
+      // What was left out and is added again is looked at anew.
+      fpsSkippedFiles: withoutPaths(known.fpsSkippedFiles, files.map(pathOf)),
+    });
+    if (moved?.size) onMoved(moved);
+    state.setState({ confirmed: true });
+  };
+  const moveFiles: Footage['moveFiles'] = (moved) => {
+    film.setState((state) => moveFilm(state, moved));
+    onMoved(moved);
+  };
+
+  /** Wherever its user has looked for them. */
+  const takeRelinked = ({ moved }: { moved: ReadonlyMap<string, string> }): void => {
+    const { files } = film.getState();
+    const now = mapSame(files, (file) => {
+      const path = moved.get(file.path);
+      return path ? { ...file, path } : file;
+    });
+    if (now === files) moveFiles(moved);
+    else changeFiles(now, new Map(moved));
+  };
+
   return {
     state,
-    changeFiles: (files, moved) => {
-      const known = moved?.size ? withoutSound(moveFilm(film.getState(), moved)) : film.getState();
-      const now = moved?.size ? noteMoved(files, moved) : files;
-      const stamped = preserveTagStamps(known.files, now);
-      film.setState({
-        ...known,
-        files: now.map((file, index) =>
-          isProposal(file) ? file : (stamped[index] as FootageFile),
-        ),
-        // What was left out and is added again is looked at anew.
-        fpsSkippedFiles: withoutPaths(known.fpsSkippedFiles, files.map(pathOf)),
-      });
-      if (moved?.size) onMoved(moved);
-      state.setState({ confirmed: true });
-    },
-    moveFiles: (moved) => {
-      film.setState((state) => moveFilm(state, moved));
-      onMoved(moved);
-    },
+    changeFiles,
+    moveFiles,
     followFiles: (moved) => {
       film.setState((state) => withoutSound(followFiles(moved)(state)));
       onMoved(moved);
@@ -111,7 +125,10 @@ export const createFootage = (
     },
     confirm,
     follow: () => {
-      const stops = [follow(), followCaptureDates(film), followRememberedTags(film, findFilms)];
+      const stops = [
+        ...[follow(), followCaptureDates(film), followRememberedTags(film, findFilms)],
+        relinked.subscribe(takeRelinked),
+      ];
       return () => {
         for (const stop of stops) stop();
       };

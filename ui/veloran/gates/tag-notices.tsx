@@ -7,6 +7,7 @@ import type { Script } from '../../documentary/script/script.ts';
 import { ownPlan } from '../../documentary/stored-script.ts';
 import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
 import { Notice } from '../../kit/notice.tsx';
+import { RelinkButton } from '../../media/relink-button.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { useFilm, useFlow } from '../flow/context.ts';
 import type { TagStep } from './tag-step.ts';
@@ -68,20 +69,22 @@ const GateNotice = ({ step }: { step: TagStep }) => {
 
 const MissingFiles = ({ step }: { step: TagStep }) => {
   const { songs, clips } = useStore(step.state, (state) => state.missingFiles);
+  const film = useFilm((state) => state);
   const isOffline = useStore(useFlow().footage.state, ({ reach }) => reach === 'offline');
   return (
     <>
       {songs.length > 0 && (
         <Notice>
           {songs.join(', ')} {songs.length === 1 ? 'is' : 'are'} offline. Connect the drive with the
-          original files. <TryAgain onClick={() => void step.generate()} />
+          original files. <RelinkButton files={film.songs} />{' '}
+          <TryAgain onClick={() => void step.generate()} />
         </Notice>
       )}
       {clips > 0 && isOffline && (
         <div className="tag-offline">
           <Notice>
             {clips === 1 ? '1 clip is offline. ' : `${clips} clips are offline. `}
-            Connect the drive with the original files.
+            Connect the drive with the original files. <RelinkButton files={film.files} />
           </Notice>
         </div>
       )}
@@ -108,7 +111,8 @@ const WithoutSpeechNotice = () => {
     return (
       <Notice>
         {away.map(baseName).join(', ')} {away.length === 1 ? 'is' : 'are'} offline. Connect the
-        drive with the recordings, or remove them on the Footage step.
+        drive with the recordings, or remove them on the Footage step.{' '}
+        <RelinkButton files={away.map((path) => ({ path }))} />
       </Notice>
     );
   if (on && !without && isUnselected)

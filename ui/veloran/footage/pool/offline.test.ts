@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
-import { foundFolders } from './found-folders.ts';
+import { foundFolders } from '../../../media/found-folders.ts';
 import { createPool } from './pool.ts';
 
 afterEach(() => {

@@ -1,11 +1,11 @@
 import type { ResolvedPath } from '../../../../common/bridge/media.ts';
 import { desktopBridge } from '../../../bridge.ts';
+import { type Claim, findClaims, grantClaims, type OfflineClip } from '../../../media/claims.ts';
+import { findInFoundFolders, noteFound } from '../../../media/found-folders.ts';
 import { watchFiles } from '../../../media/offline-files.ts';
 import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
-import { type Claim, findClaims, grantClaims, type OfflineClip } from './claims.ts';
-import { findInFoundFolders, noteFound } from './found-folders.ts';
 
 /** Footage whose drive went away, and how it is found again. */
 export interface Offline {

@@ -1,10 +1,12 @@
 import '../drop-zone.css';
 import { Upload } from 'lucide-react';
 import { useStore } from 'zustand';
+import type { FootageFile } from '../../../../common/films/footage.ts';
 import { Button, Progress } from '../../../kit/controls.tsx';
 import { FootageStrip } from '../../../kit/footage-strip.tsx';
 import { useFileDrop } from '../../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../../media/dropped-files.ts';
+import { RelinkButton } from '../../../media/relink-button.tsx';
 import { useFilm } from '../../flow/context.ts';
 import type { FootageStep } from './footage-step.ts';
 import { useFootagePictures } from './use-pictures.ts';
@@ -29,12 +31,14 @@ const Checking = ({ step }: { step: FootageStep }) => {
   );
 };
 
-const Offline = ({ count, all }: { count: number; all: number }) => {
+const Offline = ({ away, all }: { away: FootageFile[]; all: number }) => {
+  const count = away.length;
   const some = count === 1 ? '1 of them is' : `${count} of them are`;
   const which = all === 1 ? 'It is' : 'They are';
   return (
     <p className="vel-offline" role="status">
-      {count === all ? which : some} offline. Connect the drive with the original files.
+      {count === all ? which : some} offline. Connect the drive with the original files.{' '}
+      <RelinkButton files={away} />
     </p>
   );
 };
@@ -43,7 +47,7 @@ const Files = ({ step }: { step: FootageStep }) => {
   const files = useFilm((film) => film.files);
   const offline = useStore(step.state, (state) => state.offline);
   const count = files.length;
-  const away = files.filter(({ path }) => offline.has(path)).length;
+  const away = files.filter(({ path }) => offline.has(path));
   if (count === 0)
     return (
       <>
@@ -55,9 +59,9 @@ const Files = ({ step }: { step: FootageStep }) => {
   return (
     <>
       <h2>
-        <b>{count}</b> video {count === 1 ? 'file' : 'files'} {away === 0 && 'ready'}
+        <b>{count}</b> video {count === 1 ? 'file' : 'files'} {away.length === 0 && 'ready'}
       </h2>
-      {away > 0 ? <Offline count={away} all={count} /> : <p>Drop or click to add more</p>}
+      {away.length > 0 ? <Offline away={away} all={count} /> : <p>Drop or click to add more</p>}
       <Button
         onClick={(event) => {
           event.stopPropagation();

@@ -1,10 +1,14 @@
-import { haveSameLength } from '../../../projects/library/moved-footage.ts';
-import { baseName, folderOf } from '../../../shared/base-name.ts';
-import type { PoolClip } from './clips.ts';
+import { baseName, folderOf } from '../shared/base-name.ts';
+import { haveSameLength } from '../shared/same-length.ts';
 
 /** Which of the files that are found belongs to which clip. */
 
-export type OfflineClip = Pick<PoolClip, 'id' | 'path' | 'duration'>;
+export interface OfflineClip {
+  id: number;
+  path: string;
+  /** Seconds; 0 where nobody knows. */
+  duration: number;
+}
 
 export interface Claim {
   clip: OfflineClip;

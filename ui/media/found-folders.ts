@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import { desktopBridge } from '../../../bridge.ts';
-import { movedFolder } from '../../../film/model/moved-files.ts';
-import { safeLocalStorage } from '../../../shared/safe-local-storage.ts';
-import { readStored } from '../../../shared/stored-json.ts';
+import { desktopBridge } from '../bridge.ts';
+import { movedFolder } from '../shared/moved-folder.ts';
+import { safeLocalStorage } from '../shared/safe-local-storage.ts';
+import { readStored } from '../shared/stored-json.ts';
 import type { Claim, OfflineClip } from './claims.ts';
 
 /** Where one film has found its footage again, the others of the wedding find theirs by themselves. */
@@ -23,6 +23,15 @@ export const foundFolders = createStore<{ moves: Move[] }>(() => ({ moves: readM
 
 const moveOn = (path: string, [from, to]: Move): string =>
   path.startsWith(from) ? to + path.slice(from.length) : path;
+
+/** The Studio has a window of its own. */
+export const followOtherWindows = (): (() => void) => {
+  const hear = ({ key }: StorageEvent) => {
+    if (key === KEY) foundFolders.setState({ moves: readMoves() });
+  };
+  window.addEventListener('storage', hear);
+  return () => window.removeEventListener('storage', hear);
+};
 
 /** Files of a film lie elsewhere now; what was found there before went along. */
 export const noteFound = (moved: ReadonlyMap<string, string>): void => {
