@@ -195,11 +195,11 @@ const restoreAndShow = async (
   // What was left in this page may still change, and is ahead of the disk.
   const kept = keptMovie({ storage: tovixProjectStorage, getUserId }, id);
   const known = kept?.record.getState();
-  const saved = known ? storeMovie(known) : (record.zaze ?? {});
+  const latest = known ? { ...project, zaze: storeMovie(known) } : project;
   const localRun = await quietly(async () => bridge?.getZazeState());
-  const { attached, snapshots } = isRecordWhole(project, job)
-    ? { attached: saved, snapshots: [] }
-    : await fillInRecord(project, job);
+  const { attached, snapshots } = isRecordWhole(latest, job)
+    ? { attached: latest.zaze ?? {}, snapshots: [] }
+    : await fillInRecord(latest, job);
   if (recovery) checkInputs(attached);
 
   const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);
