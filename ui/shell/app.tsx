@@ -18,6 +18,7 @@ import { followLinks, openWaitingLink } from './links.ts';
 import { localReels } from './local-reels.ts';
 import { NavigationRail } from './navigation-rail.tsx';
 import { reopenMovie } from './opening/open-project.ts';
+import { keepPoolOpen } from './opening/reopen-pool.ts';
 import { switchProduct } from './opening/switch-product.ts';
 import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
 import { tellOfUnfinishedPool } from './opening/unfinished-pool.ts';
@@ -87,6 +88,7 @@ const Frame = () => {
   useEffect(() => void reopenMovie(), []);
   useEffect(tellOfUnfinishedMovie, []);
   useEffect(tellOfUnfinishedPool, []);
+  useEffect(keepPoolOpen, []);
   useEffect(tellOfExpiredSignIn, []);
   return (
     <div className="app-frame">
