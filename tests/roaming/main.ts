@@ -4,6 +4,7 @@ import { parseArgs } from 'node:util';
 import lightFfmpeg from '../support/light-ffmpeg.ts';
 import { removeFolder } from '../support/remove-folder.ts';
 import {
+  type Beginning,
   keepBeginning,
   placeForFinding,
   roam,
@@ -38,12 +39,22 @@ const { startService } = await import(join(process.cwd(), 'service/server.ts'));
 const endFfmpeg = lightFfmpeg();
 const say = (line: string) => console.log(line);
 
+const [first = 0, last = first] = written ? [written.seed] : seeds.split('-').map(Number);
+
+let kept: Promise<Beginning> | undefined;
+const beginOnce = () => {
+  kept ??= keepBeginning(player, startService);
+  return kept;
+};
+
 /** Answers whether something was found. */
 const goOneRow = async (seed: number): Promise<boolean> => {
   const { product } = player;
   say(`${product}, seed ${seed}`);
   const evidence = placeForFinding(product, seed);
   const { done, finding, counts } = await roam(player, {
+    // Several rows share what takes long to make.
+    beginning: last > first ? await beginOnce() : undefined,
     ...{ seed, startService, say, evidence, minutes: Number(minutes), row: written?.row },
   });
   const each = Object.entries(counts).map(([name, count]) => `${name}: ${count}`);
@@ -57,20 +68,19 @@ const goOneRow = async (seed: number): Promise<boolean> => {
   say(`Written to ${write(done)}, beside a picture.`);
   if (values.long) return true;
 
-  const beginning = await keepBeginning(player, startService);
+  const beginning = await beginOnce();
   const row = await shorten(done, finding, async (row) => {
     const tried = await roam(player, { seed, startService, row, beginning });
     say(`  ${row.length} of them: ${tried.finding?.where ?? 'nothing was found'}`);
     return tried;
   });
-  removeFolder(beginning.copy);
   write(row);
   say(`\n${row.length} of ${done.length} are enough:`);
   for (const { place, action } of row) say(`  ${place}  ${action}`);
   return true;
 };
 
-const [first = 0, last = first] = written ? [written.seed] : seeds.split('-').map(Number);
 for (let seed = first; seed <= last; seed++) if (await goOneRow(seed)) process.exitCode = 1;
+if (kept) removeFolder((await kept).copy);
 endFfmpeg?.();
 process.exit();

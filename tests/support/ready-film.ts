@@ -8,16 +8,22 @@ import { scanOf } from './film.ts';
 const PLAN = { bpm: 120, seconds: 12 };
 const CLIP_SECONDS = 5;
 
+interface Footage {
+  clips?: number;
+  /** So many were made before for other films: names and colours go on from there. */
+  after?: number;
+}
+
 /** A film that lacks nothing but its making, with its clips and a song in a folder of its own. */
 export const makeReadyFilm = async (
   folder: string,
   projectId: string,
-  { clips: count = 5 } = {},
+  { clips: count = 5, after = 0 }: Footage = {},
 ): Promise<StoredFlow> => {
   const own = join(folder, projectId);
-  mkdirSync(own);
+  mkdirSync(own, { recursive: true });
   const [clips, song] = await Promise.all([
-    makeColourClips(own, count, { seconds: CLIP_SECONDS }),
+    makeColourClips(own, count, { seconds: CLIP_SECONDS, after }),
     makeSong(own, 'First dance.wav', PLAN),
   ]);
   const files = clips.map((path) => ({

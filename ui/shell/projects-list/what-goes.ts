@@ -24,6 +24,8 @@ export interface Goods {
   /** Null: nothing of it is on this computer. */
   projectId: string | null;
   jobs: CloudJob[];
+  /** Its own film was deleted at the service, and goes all the same. */
+  hasOwnFilm?: boolean;
   /** The project stays, and shows this film of it from now on. */
   next?: CloudJob;
 }
@@ -48,7 +50,10 @@ const ownersOf = ({ films, projects, jobs }: Lists) => {
 
 export const goodsOfProject = (id: string, lists: Lists): Goods => {
   const owners = ownersOf(lists);
-  return { projectId: id, jobs: lists.jobs.filter(({ jobId }) => owners.get(jobId) === id) };
+  const jobs = lists.jobs.filter(({ jobId }) => owners.get(jobId) === id);
+  const film = lists.films.find((film) => film.id === id);
+  const hasOwnFilm = film?.hasBoard && !jobs.some(({ jobId }) => jobId === film.cloudJobId);
+  return { projectId: id, jobs, hasOwnFilm };
 };
 
 /** Whether a project itself tells of a job, which may not be listed. */
@@ -106,10 +111,10 @@ export const isEmptyProject = (project: LegacyProject): boolean => {
 /** The question before it, with what goes along. */
 export const removalQuestion = (
   name: string,
-  { jobs }: Goods,
+  { jobs, hasOwnFilm }: Goods,
   { rounds = 0, chapters = 0 },
 ): string => {
-  const films = jobs.filter((job) => !isOver(job)).length;
+  const films = jobs.filter((job) => !isOver(job)).length + (hasOwnFilm ? 1 : 0);
   const along = [
     chapters > 0 && `its ${counted(chapters, 'chapter')}`,
     chapters === 0 && films > 1 && `its ${counted(films, 'film')}`,
