@@ -17,8 +17,9 @@ const SERVICE = ['/jobs*', '/veloran/*', '/documentary/*', '/files/*', '/upload/
 const WINDOW = { width: 1440, height: 900 };
 const EDITOR = 'editor@example.com';
 
-/** What is said when the service does not answer, or a page is left while it asks. */
-const SAID_OF_THE_LINE = /Failed to load resource|net::ERR|ERR_CONNECTION|Failed to fetch|ECONN/;
+/** What is said when the service or a drive does not answer, or a page is left while it asks. */
+const SAID_OF_THE_LINE =
+  /Upload stopped:|Failed to load resource|net::ERR|ERR_CONNECTION|Failed to fetch|ECONN/;
 
 /** Where somebody works: the application's window, the service, and the drive with the footage. */
 export interface Desk {

@@ -116,10 +116,25 @@ const storedOf = ({ desk }: World, { id }: Couple): Promise<MediaPoolProject> =>
     id,
   );
 
+/** All that its project calls by path is there. */
+const hasFootage = async (world: World, couple: Couple): Promise<boolean> => {
+  const { mpClips = [], songPath, song2Path } = await storedOf(world, couple);
+  const paths = [songPath, song2Path, ...mpClips.map(({ path }) => path)];
+  return paths.every((path) => !path || existsSync(path));
+};
+
+/** What was going up may end with whatever was cut off; it says so. */
+const noteCutOff = ({ couples }: Pick<Known, 'couples'>): void => {
+  for (const couple of couples) couple.wasInterrupted = true;
+};
+
+const WHY_NOT =
+  /upload was interrupted|read the source files|Could not prepare|internet connection|Network dropped/i;
+
 const leaveFailure = async ({ desk, open }: World): Promise<void> => {
   const text = await desk.page.innerText('.app-workspace');
   assert.ok(open.wasInterrupted, text);
-  assert.match(text, /The upload was interrupted/);
+  assert.match(text, WHY_NOT);
   open.asked = null;
   await desk.button('Try again').click();
 };
@@ -355,6 +370,7 @@ const actions: Action<Known>[] = [
     act: async (world) => {
       const { desk, open } = world;
       await desk.page.waitForTimeout(400);
+      open.wasInterrupted = false;
       open.asked = await askedNow(world);
       await desk.button(/Generate Highlight/).click();
       await desk.until(async () => !(await isPool(world)), 'the beginning of the film');
@@ -406,19 +422,20 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Rename the footage’s folder',
-    often: 0.5,
+    often: 1,
     isPossible: isAtPool,
     act: async (world) => {
       const { open } = world;
       const folder = join(dirname(open.folder), `${open.id} ${++world.renames}`);
       renameSync(open.folder, folder);
+      noteCutOff(world);
       Object.assign(open, { folder, isLost: true });
       return `${open.name}: the folder is called ${basename(folder)} now`;
     },
   },
   {
     name: 'Find the footage again',
-    often: 8,
+    often: 4,
     isPossible: async (world) => world.open.isLost && (await isPool(world)),
     act: async (world) => {
       const { desk, open } = world;
@@ -428,10 +445,7 @@ const actions: Action<Known>[] = [
       await relink.click();
       await relink.waitFor({ state: 'detached' });
       open.isLost = false;
-      await desk.until(async () => {
-        const { songPath } = await storedOf(world, open);
-        return !songPath || existsSync(songPath);
-      }, 'the song beside the clips');
+      await desk.until(() => hasFootage(world, open), 'the song beside the clips');
       return `${open.name}: found the footage again`;
     },
   },
@@ -449,10 +463,15 @@ const actions: Action<Known>[] = [
       return `Moved ${film} out of Downloads`;
     },
   },
-  ...studioActions({ isResult }),
+  ...studioActions({ isResult, hasFootage }),
 ];
 
 const promises: UserPromise<Known>[] = [
+  {
+    promise: 'What is cut off says so',
+    after: ['The drive is unplugged', 'The service is away'],
+    check: async (world) => noteCutOff(world),
+  },
   {
     promise: 'A film holds what was asked for',
     after: ['Wait for the film'],
@@ -493,8 +512,7 @@ export const mediaPool: Player<Known> = {
   ...{ product: 'media-pool', begin, look, actions, promises },
   goOn: async (world) => {
     closeStudio(world);
-    // What went up from here ended with its window.
-    for (const couple of world.couples) couple.wasInterrupted = true;
+    noteCutOff(world);
     await openCouple(world, world.open);
   },
   busy: async (world) => ((await isRunning(world)) ? 'a film is made' : null),

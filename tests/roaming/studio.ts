@@ -64,6 +64,7 @@ export const closeStudio = ({ desk }: World): void => {
 
 interface Ways {
   isResult: (world: World) => Promise<boolean>;
+  hasFootage: (world: World, couple: Couple) => Promise<boolean>;
 }
 
 const edit = (
@@ -92,7 +93,7 @@ const choose = async (page: Page, at: number): Promise<string> => {
   return name;
 };
 
-export const studioActions = ({ isResult }: Ways): Action<Known>[] => [
+export const studioActions = ({ isResult, hasFootage }: Ways): Action<Known>[] => [
   {
     name: 'Open the Studio',
     often: 3,
@@ -171,6 +172,26 @@ export const studioActions = ({ isResult }: Ways): Action<Known>[] => [
     await page.keyboard.press('Control+Shift+z');
     return 'did a step again';
   }),
+  {
+    name: 'Find the footage in the Studio',
+    often: 4,
+    isPossible: (world) => {
+      const page = studioOf(world);
+      return page !== null && filmOf(world, page).couple.isLost;
+    },
+    act: async (world) => {
+      const page = opened(world);
+      const { couple } = filmOf(world, page);
+      const relink = page.getByRole('button', { name: 'Relink…' });
+      await relink.waitFor();
+      world.desk.stage.choose(couple.folder);
+      await relink.click();
+      await relink.waitFor({ state: 'detached' });
+      await world.desk.until(() => hasFootage(world, couple), 'the pool to follow');
+      couple.isLost = false;
+      return `Studio: found the footage of ${couple.name}`;
+    },
+  },
   {
     name: 'Export from the Studio',
     often: 1,

@@ -11,7 +11,7 @@ import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { pause } from '../shared/pause.ts';
 import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './generate.ts';
 import { openMediaPool, useMediaPool } from './project.ts';
-import { clearRun, useMediaPoolRun } from './run.ts';
+import { beginRun, clearRun, endRun, takeEndedRuns, useMediaPoolRun } from './run.ts';
 import { nextProgress, stageAt } from './run-progress.ts';
 import { watchAgain } from './watch-again.ts';
 
@@ -245,6 +245,20 @@ test('a film that ends behind another project is not taken for that one’s', as
   await vi.advanceTimersByTimeAsync(5000);
   expect(useMediaPool.getState()).toMatchObject({ cloudJobId: null, outputPath: null });
   expect(page.disk.get('proj_a')).toMatchObject({ outputPath: film.resultUrl });
+});
+
+test('why a film was not made is told with its project, also after another was begun', async () => {
+  openProject();
+  const stop = takeEndedRuns();
+  beginRun('proj_a', 'Noa & Dan');
+  openMediaPool('proj_b', {});
+  endRun('error', 'The song could not be read.');
+  beginRun('proj_b', 'Lia & Tom');
+  openMediaPool('proj_a', {});
+  expect(useMediaPool.getState().error).toBe('The song could not be read.');
+  openMediaPool('proj_a', {});
+  expect(useMediaPool.getState().error).toBeNull();
+  stop();
 });
 
 test.each([

@@ -37,7 +37,14 @@ export const clearRun = (): void => useMediaPoolRun.setState(NO_RUN);
 
 export const isRunning = (): boolean => useMediaPoolRun.getState().status === 'processing';
 
-export const beginRun = (projectId: string, projectName: string): void =>
+/** Why films were not made whose projects nobody has looked at since, when the next run began. */
+const unseen = new Map<string, string>();
+
+export const beginRun = (projectId: string, projectName: string): void => {
+  const last = useMediaPoolRun.getState();
+  if (last.status === 'error' && last.projectId && last.error)
+    unseen.set(last.projectId, last.error);
+  unseen.delete(projectId);
   useMediaPoolRun.setState({
     ...NO_RUN,
     status: 'processing',
@@ -46,6 +53,7 @@ export const beginRun = (projectId: string, projectName: string): void =>
     stage: 'Uploading',
     phase: 'upload',
   });
+};
 
 export const raiseProgress = (to: number, stage: string): void =>
   useMediaPoolRun.setState(({ progress }) => ({ progress: Math.max(progress, to), stage }));
@@ -64,6 +72,11 @@ export const endRun = (status: 'done' | 'error', error: string | null = null): v
 const takeEndedRun = (): void => {
   const { status, projectId, error } = useMediaPoolRun.getState();
   const { id, outputPath } = useMediaPool.getState();
+  const failure = id && unseen.get(id);
+  if (failure) {
+    unseen.delete(id);
+    useMediaPool.setState({ error: failure });
+  }
   if (projectId !== id || (status !== 'done' && status !== 'error')) return;
   clearRun();
   const showsResult = status === 'done' && Boolean(outputPath);
