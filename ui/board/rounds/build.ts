@@ -13,7 +13,6 @@ import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import { missingFiles } from '../../media/missing-files.ts';
-import { whileAway } from '../../media/while-away.ts';
 import type { BoardChanges } from '../changes.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
@@ -115,17 +114,6 @@ export const createBuild = (parts: BuildParts): Build => {
   }));
   const surroundings = createSurroundings(shown);
   let isLeft = false;
-
-  const tell = (error: BuildError): void => {
-    state.setState({ error });
-    if (!error.files?.length) return;
-    const isTold = () => state.getState().error === error;
-    whileAway({
-      files: error.files,
-      isTold,
-      takeBack: () => state.setState({ error: null }),
-    });
-  };
 
   const keepRound = (
     round: DraftRound,
@@ -256,7 +244,7 @@ export const createBuild = (parts: BuildParts): Build => {
     onAccepted(picks, workspace);
     if (built.soundUnavailable) {
       const missing = await missingFiles(speechFiles(opening));
-      tell(withoutSpeech(missing));
+      state.setState({ error: withoutSpeech(missing) });
     }
     return built.path;
   };
@@ -280,7 +268,7 @@ export const createBuild = (parts: BuildParts): Build => {
       return { ok: true, path: await render(plan, { ...options, roundKey }) };
     } catch (error) {
       const described = buildErrorOf(error);
-      tell(described);
+      state.setState({ error: described });
       return { ok: false, error: described.message };
     } finally {
       revisions.end();

@@ -14,7 +14,10 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a first round that lacked its drive is tried again when that is back', async () => {
+test.each([
+  ['its drive', { message: SOURCES_AWAY }],
+  ['a song under its speech', { message: '1 file is offline: 1.mp4', files: ['/card/1.mp4'] }],
+])('a first round that lacked %s is tried again when that is back', async (_what, lack) => {
   vi.useFakeTimers();
   let isThere = false;
   openCloudPage({
@@ -29,7 +32,7 @@ test('a first round that lacked its drive is tried again when that is back', asy
     }),
   );
   const firstRound = createFirstRound(film);
-  const error = { message: SOURCES_AWAY, sectionId: null, recoverable: false };
+  const error = { ...lack, sectionId: null, recoverable: false };
   const state = createStore<BuildState>(() => ({ status: null, isFitting: false, error: null }));
   const dismissError = () => state.setState({ error: null });
   const stop = followLostSources({ film, firstRound, build: { state, dismissError } as Build });

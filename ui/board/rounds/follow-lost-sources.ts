@@ -2,7 +2,9 @@ import { SOURCES_AWAY } from '../../../common/bridge/renders.ts';
 import { type FirstRound, isFirstRoundPending } from '../../film/first-round.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { watchOfflineFiles } from '../../media/offline-files.ts';
+import { whileAway } from '../../media/while-away.ts';
 import type { Build } from './build.ts';
+import type { BuildError } from './build-error.ts';
 
 interface Parts {
   film: FilmStore;
@@ -29,8 +31,18 @@ export const followLostSources = ({ film, firstRound, build }: Parts): (() => vo
     });
   };
 
+  let told: BuildError | null = null;
+
   const look = (): void => {
-    const isWaiting = build.state.getState().error?.message === SOURCES_AWAY;
+    const { error } = build.state.getState();
+    if (error !== told && error?.files?.length)
+      whileAway({
+        files: error.files,
+        isTold: () => build.state.getState().error === error,
+        takeBack: goOn,
+      });
+    told = error;
+    const isWaiting = error?.message === SOURCES_AWAY;
     if (isWaiting === (stopWaiting !== null)) return;
     stopWaiting?.();
     stopWaiting = isWaiting ? waitForSources() : null;

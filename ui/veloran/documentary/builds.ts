@@ -8,7 +8,7 @@ import type {
 } from '../../../common/films/documentary.ts';
 import type { BuildHooks } from '../../board/rounds/build.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { documentaryBuildInput } from '../../documentary/model/build-input.ts';
+import { documentaryBuildInput, speechFiles } from '../../documentary/model/build-input.ts';
 import {
   documentaryPlanFromRounds,
   documentaryPlanSignature,
@@ -26,7 +26,7 @@ import { uploadDocumentaryFilm } from '../../documentary/requests/upload-film.ts
 import { type ScriptStore, writtenPlan } from '../../documentary/stored-script.ts';
 import { isFirstRoundPending } from '../../film/first-round.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { FilesOffline } from '../../media/missing-files.ts';
+import { FilesOffline, missingFiles } from '../../media/missing-files.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
 import type { Preferences } from '../flow/preferences.ts';
 import type { SoundScan } from '../scans/scans.ts';
@@ -75,7 +75,11 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
   /** Since the script was last open, recorders may have been chosen or removed. */
   const followRecorders = async (say: Say): Promise<void> => {
     const { plan, recorders } = script.state.getState();
-    if (!plan?.clips.length || isSameList(recorders, plan.recorders)) return;
+    if (!plan?.clips.length) return;
+    const sounds = plan.clips.flatMap(({ audioPath }) => audioPath || []);
+    // They are the application's own, and can be made again.
+    const isHeard = isSameList(recorders, plan.recorders) && !(await missingFiles(sounds)).length;
+    if (isHeard) return;
     if (recorders.length > 0) say(LISTENING);
     const { status, result } = sound.recorders.state.getState();
     const recordings =
@@ -150,10 +154,14 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
       const bridge = desktopBridge();
       if (!snapshot || !bridge) return null;
       const latestPlan = writtenPlan(script.state.getState());
-      return prepareDocumentaryGeneration(
+      const request = await prepareDocumentaryGeneration(
         { snapshot, latestPlan, editedDocumentary, filmCuts },
         { prepareBroll: bridge.documentaryBrollPrepare, selectBroll },
       );
+      // The film would be made without its speech, for want of a song that lies on another drive.
+      const away = await missingFiles(speechFiles(request));
+      if (away.length > 0) throw new FilesOffline(away);
+      return request;
     },
 
     onBuildCompleted: async ({ path, soundUnavailable }, onProgress) => {

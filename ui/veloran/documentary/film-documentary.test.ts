@@ -18,6 +18,7 @@ import { createFilmDocumentary } from './film-documentary.ts';
 
 let page: CloudPage;
 let events: EventTarget;
+const gone = new Set<string>();
 /** What the service says of each call. */
 let service: { enabled: boolean; broll: unknown };
 
@@ -26,6 +27,7 @@ beforeEach(() => {
   service = { enabled: true, broll: { status: 'done', result: { breaths: [], overlays: [] } } };
   page = openCloudPage({
     documentaryBrollPrepare: async () => ({ types: [], clips: [], candidates: [], images: [] }),
+    checkFilesExist: async (paths) => paths.map((path) => !gone.has(path)),
   });
   events = new EventTarget();
   Object.assign(window, {
@@ -228,6 +230,18 @@ test('a round is heard by the recorders of now, also where its script was not op
   expect(documentary.hasChanged()).toBe(false);
   documentary.script.change(() => ({ recorders: [] }));
   expect(await heardIn()).toEqual([undefined]);
+});
+
+test('a round is not made without its speech because a song lies on a drive that is away', async () => {
+  const { documentary, write } = openFilm();
+  await settle();
+  documentary.script.change(() => ({ types: ['Speeches'], music: '/drive/Calm.mp3' }));
+  write(scriptOf('Dear friends'));
+  gone.add('/drive/Calm.mp3');
+  const away = '1 file is offline: Calm.mp3';
+  await expect(documentary.hooks.onPrepareBuild(CUTS, null)).rejects.toThrow(away);
+  gone.clear();
+  await expect(documentary.hooks.onPrepareBuild(CUTS, null)).resolves.toBeTruthy();
 });
 
 test('what lay beside the clips is found with them, for earlier rounds too', async () => {
