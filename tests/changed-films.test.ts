@@ -97,7 +97,7 @@ const openFilm = () => {
   const flow = createHighlights({
     storage,
     getUserId,
-    reload: nothing,
+    beginAnew: nothing,
     leave: nothing,
     askToStop: async () => true,
     remove: async () => {},

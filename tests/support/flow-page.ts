@@ -29,7 +29,7 @@ const tagClips = async (stored: StoredFlow, count: number): Promise<number[]> =>
   const { film, footage, saving, open } = createHighlights({
     storage: tovixProjectStorage,
     getUserId,
-    reload: () => {},
+    beginAnew: () => {},
     leave: () => {},
     askToStop: async () => true,
     remove: async () => {},

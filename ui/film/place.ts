@@ -5,8 +5,8 @@ import { mergeFlowSnapshots } from '../projects/library/flow-copies.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import type { ChapterOfMovie } from '../service/job-settings.ts';
 import { chapterKey, createFilmKeys, type FilmKeys } from './keys.ts';
+import { STEP_ORDER_VERSION, stepIndexOf } from './model/steps.ts';
 import { restoreFilm } from './record.ts';
-import { STEP_ORDER_VERSION, stepIndexOf } from './steps.ts';
 
 /** Where a film lies while it is worked on, and what it is there. */
 export interface FilmPlace extends FilmKeys {

@@ -15,7 +15,7 @@ import { collectRoundEvidence } from './model/round-evidence.ts';
 import { normalizeDupScan } from './model/scan-records.ts';
 import { normalizeSections } from './model/sections.ts';
 import { NEW_SONG } from './model/song-list.ts';
-import { restoreStepIndex, STEP_ORDER_VERSION } from './steps.ts';
+import { restoreStepIndex, STEP_ORDER_VERSION } from './model/steps.ts';
 import { restoreRoundParts } from './stored-rounds.ts';
 
 /** A stored film, whichever version wrote it, as the flow works with it. */

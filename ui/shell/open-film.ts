@@ -46,7 +46,10 @@ export const openFilm = (remove: Highlights['remove']): Highlights => {
     restored,
     storage: tovixProjectStorage,
     getUserId,
-    reload: beginAnew,
+    beginAnew: (film) => {
+      beginAnew(film);
+      showProduct('highlights');
+    },
     remove,
     leave: () => showView('projects'),
     askToStop,
@@ -64,26 +67,25 @@ export const openFilm = (remove: Highlights['remove']): Highlights => {
   };
 };
 
-/** Puts a film in the place of the open one, which is saved. False: it could not be stored. */
-export const replaceFilm = (film: WorkingFilm | null): boolean => {
-  const { flow } = useOpenFilm.getState();
-  if (flow) return flow.project.replace(film);
-  const keys = createFilmKeys(tovixProjectStorage, getUserId);
-  putWorkingFilm(tovixProjectStorage, keys, film);
-  return true;
-};
-
-/** Begins the flow anew on the film that was put in the place of the open one. */
-export const remountFilm = (projectId: string, restored: FlowState | null = null): string => {
-  const key = `${projectId}_${Date.now()}`;
+/** Begins the flow anew on the film that was put in the place of the open one; the answer is its key. */
+const beginAnew = (restored: FlowState | null = null): string => {
+  const key = crypto.randomUUID();
   useOpenFilm.setState({ flow: null, key, restored });
   return key;
 };
 
-/** Goes on with the film that was put in the place of the open one; all other work goes on beside it. */
-export const beginAnew = (restored?: FlowState | null): void => {
-  remountFilm('again', restored);
-  showProduct('highlights');
+/**
+ * Puts a film, or an empty one, in the place of the open one, which is saved; all other work goes on
+ * beside it. Null: it could not be stored, and the open one goes on.
+ */
+export const replaceFilm = (film: WorkingFilm | null): string | null => {
+  const { flow } = useOpenFilm.getState();
+  if (flow && !flow.project.replace(film)) return null;
+  if (!flow) {
+    const keys = createFilmKeys(tovixProjectStorage, getUserId);
+    putWorkingFilm(tovixProjectStorage, keys, film);
+  }
+  return beginAnew();
 };
 
 /** Goes on with another film in the place of the open one, which is saved. */
@@ -93,7 +95,7 @@ export const showFilm = async (
 ): Promise<void> => {
   const { flow } = useOpenFilm.getState();
   if (flow ? !(await flow.projects.show(film, still)) : !replaceFilm(film)) return;
-  if (!flow) beginAnew();
+  if (!flow) showProduct('highlights');
   if (notice) addToast({ message: notice, durationMs: NOTICE_MS });
 };
 
@@ -107,7 +109,7 @@ export const openSavedFilm = async (id: string, still?: StillCurrent): Promise<b
   if (flow) return flow.projects.open(id, still);
   const project = tovixProjectStorage.loadProject(id);
   if (!project?.flow || !replaceFilm(project)) return false;
-  beginAnew();
+  showProduct('highlights');
   return true;
 };
 

@@ -1,8 +1,8 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FirstRound } from '../../film/first-round.ts';
+import { stepOf } from '../../film/model/steps.ts';
 import type { UsageQueue } from '../../film/queues/usage-queue.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { stepOf } from '../../film/steps.ts';
 import { isAuthenticated } from '../../service/session.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { createBoardUsageTracker, type UsageTracker } from './usage-tracker.ts';

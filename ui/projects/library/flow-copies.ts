@@ -1,11 +1,9 @@
 import { NO_BOARD } from '../../../common/films/film-board.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
+import { stepIndexOf } from '../../film/model/steps.ts';
 
 /** One film may be stored several times: with its project, in its chapter, by an older version. */
-
-/** The export step, where the board is. */
-const BOARD_STEP = 4;
 
 export const hasPath = (entries: ({ path?: string } | null)[] | null | undefined): boolean =>
   (entries ?? []).some((entry) => entry?.path);
@@ -25,7 +23,7 @@ const settled = (flow: StoredFlow): StoredFlow => {
     return {
       ...flow,
       generateState: hasRounds ? 'done' : 'running',
-      stepIndex: BOARD_STEP,
+      stepIndex: stepIndexOf('grid'),
       initialRoundPreparedJobId: hasRounds ? flow.cloudJobId : null,
     };
   }

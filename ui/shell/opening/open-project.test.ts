@@ -10,7 +10,7 @@ import { useMediaPool } from '../../mediapool/project.ts';
 import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import type { Highlights } from '../../veloran/flow/highlights.ts';
-import { beginAnew, useOpenFilm } from '../open-film.ts';
+import { showFilm, useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
 import { useOpenMovie } from '../shown-movie.ts';
 import { beginMovie } from './open-movie.ts';
@@ -19,7 +19,10 @@ import { resumeJob } from './resume-job.ts';
 import { switchProduct } from './switch-product.ts';
 
 vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
-  tovixProjectStorage: { available: false, keys: () => [], writesOf: () => ({}) },
+  tovixProjectStorage: {
+    ...{ available: false, keys: () => [], writesOf: () => ({}) },
+    ...{ getItem: () => null, setItem: () => {}, removeItem: () => {} },
+  },
 }));
 
 const pool: LegacyProject = { name: 'Garden', mpClips: [{ path: '/a.mp4', name: 'a.mp4' }] };
@@ -201,7 +204,8 @@ test('a movie that is being made goes on, whichever film is opened beside it', a
   useOpenMovie.setState({ movie: open });
   const { key } = useOpenMovie.getState();
   open.changeCeremony({ phase: 'running' });
-  beginAnew();
+  useOpenFilm.setState({ flow: null });
+  await showFilm({ flow: {} }, { still: () => true });
   expect(useProduct.getState().mode).toBe('highlights');
   await switchProduct('full-movie');
   expect(useOpenMovie.getState().key).toBe(key);

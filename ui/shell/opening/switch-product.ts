@@ -9,7 +9,7 @@ import { createLinkMemo, findLinkedProject } from '../../projects/library/projec
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../../service/session.ts';
 import type { StillCurrent } from '../../shared/latest-run.ts';
-import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
+import { replaceFilm, useOpenFilm } from '../open-film.ts';
 import { areReelsEnabled, showProduct, useProduct } from '../product.ts';
 import type { Product, ProductMode } from '../product-names.ts';
 import { newMovieKey, startNewMovie, useOpenMovie } from '../shown-movie.ts';
@@ -132,8 +132,9 @@ const openHighlightsOf = async (movie: StoredFlow, still: StillCurrent): Promise
     sharedOfferedPaths: (movie.files ?? []).map(({ path }) => path),
   };
   const film = { ...linked, flow: { ...flow, projectId, sharedMovieId: movie.projectId } };
-  if (!replaceFilm(film)) throw new Error('The film could not be stored');
-  memo.remember('highlights', getUserId(), movie, { key: remountFilm(projectId) });
+  const key = replaceFilm(film);
+  if (!key) throw new Error('The film could not be stored');
+  memo.remember('highlights', getUserId(), movie, { key });
 };
 
 const prepare = async (product: Product, still: StillCurrent): Promise<void> => {

@@ -18,7 +18,7 @@ import type { CloudJob } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
 import { getUserId, useSession } from '../../service/session.ts';
 import { localReels } from '../local-reels.ts';
-import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
+import { replaceFilm, useOpenFilm } from '../open-film.ts';
 import { fullMovieStatusSummary } from '../projects-list/movie-status.ts';
 import {
   type Goods,
@@ -95,7 +95,6 @@ const closeFilm = (id: string): string | null | false => {
   const { projectId, cloudJobId } = useOpenFilm.getState().flow?.film.getState() ?? {};
   if (projectId !== id) return null;
   if (!replaceFilm(null)) return false;
-  remountFilm('new');
   return cloudJobId ?? null;
 };
 

@@ -1,7 +1,7 @@
 import type { Build } from '../../board/rounds/build.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
+import { stepOf } from '../../film/model/steps.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { stepOf } from '../../film/steps.ts';
 
 /** A film on screen follows its songs and sections; once for each change, as it may fail. */
 export const fitShownFilm = (

@@ -32,7 +32,7 @@ const openComputer = () => {
     createHighlights({
       storage,
       getUserId: () => account.owner,
-      reload: () => {},
+      beginAnew: () => {},
       leave: () => {},
       askToStop: async () => true,
       remove: async () => {},

@@ -26,7 +26,7 @@ interface Parts extends Account {
   remove: Highlights['remove'];
   /** The film to begin with, where it was restored already. */
   restored?: FlowState | null;
-  reload: (restored?: FlowState | null) => void;
+  beginAnew: (restored?: FlowState | null) => void;
   /** Shows the list of all projects. */
   leave: () => void;
   /** Asks whether another film may end the upload of this one. */
@@ -34,7 +34,7 @@ interface Parts extends Account {
 }
 
 export const createHighlights = (parts: Parts): Highlights => {
-  const { restored, reload, leave, remove, askToStop, ...account } = parts;
+  const { restored, beginAnew, leave, remove, askToStop, ...account } = parts;
   const showProjects = (): void => {
     // The storage tells the user what fails; the film stays open behind the list.
     project.saveMeanwhile().catch(() => {});
@@ -46,7 +46,7 @@ export const createHighlights = (parts: Parts): Highlights => {
   const writes = storage.writesOf(getUserId());
   const project = createFilmProject({ ...flow, storage, writes, keys: place });
   const mayStop = async () => !flow.run.isSending() || askToStop();
-  const projects = createSavedProjects({ ...place, project, storage, reload, mayStop });
+  const projects = createSavedProjects({ ...place, project, storage, beginAnew, mayStop });
   return {
     ...flow,
     project,

@@ -5,9 +5,9 @@ import type {
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
 import { isChanged } from '../../board/edits/reset-board.ts';
+import { stepIndexOf } from '../../film/model/steps.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { storedFilm } from '../../film/saved-film.ts';
-import { stepIndexOf } from '../../film/steps.ts';
 import { projectIdForJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 

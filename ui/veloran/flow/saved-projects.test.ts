@@ -77,16 +77,16 @@ const saveProject = (id: string, flow: StoredFlow, boardLayout?: string) =>
 
 /** Loads the page on the film that is stored for it. */
 const open = (askToStop = async () => true) => {
-  const reload = vi.fn();
+  const beginAnew = vi.fn();
   const flow = createHighlights({
     storage,
     getUserId: () => 'usr_a',
-    reload,
+    beginAnew,
     leave: () => {},
     remove: async () => {},
     askToStop,
   });
-  return { ...flow, reload, close: flow.project.follow() };
+  return { ...flow, beginAnew, close: flow.project.follow() };
 };
 
 test('a change is in its project a moment later, and the page never waited for it', async () => {
@@ -171,15 +171,15 @@ test('a film that is left as soon as it was opened is saved as itself, not as th
 
 test('of films that are opened one after the other only the last one opens', async () => {
   for (const id of ['proj_b', 'proj_c']) saveProject(id, { files: [clip(`/${id}.mp4`)] });
-  const { reload, projects } = open();
+  const { beginAnew, projects } = open();
   const opened = await Promise.all([projects.open('proj_b'), projects.open('proj_c')]);
-  expect([opened, reload.mock.calls.length]).toEqual([[false, true], 1]);
+  expect([opened, beginAnew.mock.calls.length]).toEqual([[false, true], 1]);
   expect(open().film.getState().projectId).toBe('proj_c');
 
   const late = open();
   const opening = late.projects.open('proj_b');
   await late.projects.startNew();
-  expect([await opening, late.reload.mock.calls.length]).toEqual([false, 1]);
+  expect([await opening, late.beginAnew.mock.calls.length]).toEqual([false, 1]);
   expect(open().film.getState().files).toEqual([]);
 });
 
@@ -189,7 +189,7 @@ test('what the end of a page still changes reaches neither the next film nor its
   storage.setItem(LAYOUT, '"layout of a"');
   const flow = open();
   await flow.projects.open('proj_b');
-  expect(flow.reload).toHaveBeenCalledOnce();
+  expect(flow.beginAnew).toHaveBeenCalledOnce();
   flow.film.setState({ generateState: 'error' });
   leavePage();
   flow.close();
@@ -246,7 +246,7 @@ test('a film that cannot make room for another one goes on', async () => {
   const flow = open();
   isDiskFull = true;
   await flow.projects.open('proj_b');
-  expect(flow.reload).not.toHaveBeenCalled();
+  expect(flow.beginAnew).not.toHaveBeenCalled();
   isDiskFull = false;
   flow.film.setState({ weddingDate: '2026-06-20' });
   leavePage();
@@ -438,10 +438,10 @@ test('an upload ends for another film only when its user agrees', async () => {
   saveProject('proj_b', { files: [clip('/b.mp4')] });
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   const ask = vi.fn(async () => false);
-  const { run, projects, reload } = open(ask);
+  const { run, projects, beginAnew } = open(ask);
   vi.spyOn(run, 'isSending').mockReturnValue(true);
   expect(await projects.open('proj_b')).toBe(false);
-  expect(reload).not.toHaveBeenCalled();
+  expect(beginAnew).not.toHaveBeenCalled();
   expect(JSON.parse(storage.getItem(FLOW) ?? '').projectId).toBe('proj_a');
   ask.mockResolvedValue(true);
   expect(await projects.open('proj_b')).toBe(true);

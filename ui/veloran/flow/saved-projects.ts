@@ -35,7 +35,7 @@ interface Parts extends FilmKeys {
   project: FilmProject;
   storage: ProjectStorage;
   /** Begins anew on the film that was put in place; it may be restored already. */
-  reload: (film?: FlowState | null) => void;
+  beginAnew: (film?: FlowState | null) => void;
   /** Whether what is on its way for the open film may end. */
   mayStop: () => Promise<boolean>;
 }
@@ -44,7 +44,7 @@ interface Parts extends FilmKeys {
 const SURROUNDINGS = [BOARD_LAYOUT_KEY, POOL_SECTIONS_KEY];
 
 export const createSavedProjects = (parts: Parts): SavedProjects => {
-  const { project, storage, userScopedKey, reload, mayStop } = parts;
+  const { project, storage, userScopedKey, beginAnew, mayStop } = parts;
   const openings = createRuns();
   /** With all that was changed until now. */
   const loadOwn = (id: string): ProjectRecord | null => {
@@ -69,7 +69,7 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     await storage.readAhead([...SURROUNDINGS.map(userScopedKey), ...keysOfBoard(film.flow)]);
     if (!isLast() || !(await isWanted())) return false;
     if (!isLast() || !project.replaceBySaved(entries)) return false;
-    reload(restored);
+    beginAnew(restored);
     return true;
   };
 
@@ -94,7 +94,7 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       if (!saved?.flow || !isLast()) return false;
       if (!project.isOf(id)) return show(saved, still);
       if (!still() || !project.replace(loadOwn(id) ?? saved)) return false;
-      reload();
+      beginAnew();
       return true;
     },
 

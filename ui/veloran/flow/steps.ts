@@ -1,7 +1,7 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import { isGenerating, type MakingStore } from '../../film/making.ts';
+import { FLOW_STEPS, type FlowStepId, stepIndexOf, stepOf } from '../../film/model/steps.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { FLOW_STEPS, type FlowStepId, stepIndexOf, stepOf } from '../../film/steps.ts';
 import { isMusicReady, type Music } from '../music/music.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 

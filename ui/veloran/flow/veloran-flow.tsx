@@ -10,7 +10,7 @@ import {
 import { useStore } from 'zustand';
 import { describeClickedControl } from '../../board/feedback/clicked-control.ts';
 import { isGenerating } from '../../film/making.ts';
-import { FLOW_STEPS, type FlowStepId, stepOf } from '../../film/steps.ts';
+import { FLOW_STEPS, type FlowStepId, stepOf } from '../../film/model/steps.ts';
 import { useDottedBackdrop } from '../../kit/dotted-backdrop.ts';
 import { StepRail } from '../../kit/step-rail.tsx';
 import { SpeechEditor } from '../documentary/speech-steps.tsx';

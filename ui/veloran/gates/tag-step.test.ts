@@ -5,7 +5,7 @@ import type { Song } from '../../../common/films/songs.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { scanOf, smallContract } from '../../../tests/support/film.ts';
 import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
-import { stepOf } from '../../film/steps.ts';
+import { stepOf } from '../../film/model/steps.ts';
 import { uploadClips } from '../../film/upload-clips.ts';
 import { createProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createHighlights } from '../flow/highlights.ts';
@@ -70,7 +70,7 @@ const openStep = (film: StoredFlow, computer: Computer = {}) => {
   const flow = createHighlights({
     storage,
     getUserId: () => 'usr_1',
-    reload: () => {},
+    beginAnew: () => {},
     leave: () => {},
     askToStop: async () => true,
     remove: async () => {},

@@ -1,4 +1,4 @@
-import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
+import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
 
 export const FLOW_STEPS = [
   { id: 'song', label: 'Song' },
