@@ -142,6 +142,8 @@ export const restoreFilm = (
   const review = stored.review && 'tovix_edit' in stored.review ? stored.review : null;
   const drafts = rounds.map(restoreRound);
   const cloudJobId = stored.cloudJobId ?? null;
+  // Of a film that the service alone had kept no round can be made: its songs are not here.
+  const isMade = drafts.length > 0 || (review !== null && !songs[0]?.path);
   return {
     ...(stored as Partial<FlowState>),
     projectId: stored.projectId || newProjectId(),
@@ -171,8 +173,7 @@ export const restoreFilm = (
     cloudJobId,
     contractSongPath: stored.contractSongPath ?? null,
     drafts,
-    initialRoundPreparedJobId:
-      stored.initialRoundPreparedJobId ?? (drafts.length > 0 ? cloudJobId : null),
+    initialRoundPreparedJobId: stored.initialRoundPreparedJobId ?? (isMade ? cloudJobId : null),
     boardEdits: restoreEdits(stored.boardEdits ?? NO_BOARD_EDITS),
     boardAssignmentSnapshot: restoreAssignments(stored, review, files),
     boardDocumentarySignature: stored.boardDocumentarySignature ?? 'null',

@@ -1,8 +1,10 @@
 import type { StorageEntry } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
-import type { StorageWrites } from '../projects/storage/project-storage.ts';
+import type { ProjectStorage, StorageWrites } from '../projects/storage/project-storage.ts';
+import { parseStored } from '../shared/stored-json.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
+import { stepIndexOf } from './model/steps.ts';
 
 export type WorkingFilm = Pick<ProjectRecord, 'flow' | 'boardLayout' | 'poolSections'>;
 
@@ -23,6 +25,25 @@ export const putWorkingFilm = (
   put(BOARD_LAYOUT_KEY, project?.boardLayout);
   put(POOL_SECTIONS_KEY, project?.poolSections);
 };
+
+/** The film that the flow would begin with, where it is not open. */
+export const readWorkingFilm = async (
+  storage: Pick<ProjectStorage, 'readItem'>,
+  { userScopedKey }: FilmKeys,
+): Promise<WorkingFilm | null> => {
+  const [flow, boardLayout, poolSections] = await Promise.all(
+    [FLOW_KEY, BOARD_LAYOUT_KEY, POOL_SECTIONS_KEY].map(async (key) =>
+      parseStored(await storage.readItem(userScopedKey(key))),
+    ),
+  );
+  return flow ? ({ flow, boardLayout, poolSections } as WorkingFilm) : null;
+};
+
+/** To be seen there, whatever step it was left on. */
+export const onItsBoard = <Film extends WorkingFilm>(film: Film): Film => ({
+  ...film,
+  flow: { ...film.flow, stepIndex: stepIndexOf('grid') },
+});
 
 /** The same as texts: to make them of a large film takes a while. */
 export const workingFilmEntries = (

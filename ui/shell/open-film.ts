@@ -3,12 +3,13 @@ import type { FlowState } from '../../common/films/flow.ts';
 import { createFilmKeys } from '../film/keys.ts';
 import { isOnItsWay } from '../film/making.ts';
 import { restoreFilm } from '../film/record.ts';
-import { putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
+import { onItsBoard, putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, useSession } from '../service/session.ts';
 import type { StillCurrent } from '../shared/latest-run.ts';
 import { createHighlights, type Highlights } from '../veloran/flow/highlights.ts';
+import type { Opening } from '../veloran/flow/saved-projects.ts';
 import { showProduct } from './product.ts';
 import { askUser } from './question.tsx';
 import { showView } from './view.ts';
@@ -99,16 +100,18 @@ export const showFilm = async (
   if (notice) addToast({ message: notice, durationMs: NOTICE_MS });
 };
 
-export const openSavedFilm = async (id: string, still?: StillCurrent): Promise<boolean> => {
+/** The film that a project has, wherever it is opened from. */
+export const openSavedFilm = async (id: string, opening: Opening = {}): Promise<boolean> => {
   const { flow } = useOpenFilm.getState();
-  if (flow?.film.getState().projectId === id && !flow.project.hasBoardBehind()) {
+  const isOpen = flow?.film.getState().projectId === id && !flow.project.hasBoardBehind();
+  if (isOpen && !opening.onBoard) {
     // Begun anew, it would give up what is on its way for it.
     showProduct('highlights');
     return true;
   }
-  if (flow) return flow.projects.open(id, still);
+  if (flow) return flow.projects.open(id, opening);
   const project = tovixProjectStorage.loadProject(id);
-  if (!project?.flow || !replaceFilm(project)) return false;
+  if (!project?.flow || !replaceFilm(opening.onBoard ? onItsBoard(project) : project)) return false;
   showProduct('highlights');
   return true;
 };

@@ -83,7 +83,7 @@ export const openProject = async (
       if (!still()) return false;
       const film = films.find((film) => film.id === id);
       if (film?.isDamaged) throw new Error(CANNOT_READ);
-      if (film) return await openSavedFilm(id, still);
+      if (film) return await openSavedFilm(id, { still });
     }
     const project = await findProject(id);
     if (!still() || (!project && onTheWay)) return false;

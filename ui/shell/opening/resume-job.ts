@@ -1,11 +1,7 @@
-import type { StoredFlow } from '../../../common/films/flow.ts';
-import type {
-  ProjectIndexEntry,
-  ProjectRecord,
-} from '../../../common/projects/highlights-project.ts';
-import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { BOARD_LAYOUT_KEY, createFilmKeys, PROJECTS_KEY } from '../../film/keys.ts';
+import { createFilmKeys } from '../../film/keys.ts';
+import { onItsBoard, readWorkingFilm } from '../../film/working-film.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { showEarlierFilm } from '../../mediapool/last-film.ts';
 import {
@@ -20,12 +16,10 @@ import { tovixProjectStorage } from '../../projects/storage/tovix-project-storag
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import type { StillCurrent } from '../../shared/latest-run.ts';
-import { pause } from '../../shared/pause.ts';
-import { readStored } from '../../shared/stored-json.ts';
-import { showFilm, useOpenFilm } from '../open-film.ts';
+import { openSavedFilm, showFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { putMovie } from '../shown-movie.ts';
-import { type BoardResume, prepareBoardResume } from './board-resume.ts';
+import { filmBesideProject, filmFromCloud } from './film-of-job.ts';
 import { openProject } from './open-project.ts';
 import { beginOpening, endOpening } from './opens.ts';
 import { savedProjectForJob } from './project-order.ts';
@@ -34,16 +28,6 @@ import { savedProjectForJob } from './project-order.ts';
 
 const tell = (message: string) => addToast({ message });
 const tellError = (message: string) => addToast({ message, type: 'error' });
-
-/** What is read comes from the stored values; what is written waits until it is sure to be used. */
-const stage = (read: (key: string) => string | null) => {
-  const written = new Map<string, string | null>();
-  return {
-    getItem: (key: string) => (written.has(key) ? (written.get(key) ?? null) : read(key)),
-    setItem: (key: string, value: string) => void written.set(key, value),
-    removeItem: (key: string) => void written.set(key, null),
-  };
-};
 
 const fetchJson = async (url: string) =>
   (await desktopBridge()?.fetchJson(url)) ?? { ok: false as const, error: '' };
@@ -54,12 +38,9 @@ const openLoneChapter = async (
   chapter: ChapterRef,
   still: StillCurrent,
 ): Promise<void> => {
-  const storage = stage(() => null);
-  const keys = { flowKey: 'flow', projectsKey: 'projects', boardLayoutKey: 'board' };
-  const { action } = await prepareBoardResume({ job, keys, storage, getJob, fetchJson });
+  const flow = await filmFromCloud(job, { getJob, fetchJson });
   if (!still()) return;
-  const flow = readStored<StoredFlow>(storage, keys.flowKey);
-  if (action !== 'restored-from-cloud' || !flow) throw new Error(action);
+  if (!flow) throw new Error('The service has no film of this chapter');
   const { id, name } = chapter;
   putMovie({
     key: `chapter_${job.jobId}_${Date.now()}`,
@@ -87,73 +68,49 @@ const resumeChapter = async (
   else await openLoneChapter(job, chapter ?? listed, still);
 };
 
-const REFUSALS: Partial<Record<BoardResume['action'], () => void>> = {
-  'fetch-failed': () =>
-    tellError(
-      "Couldn't reach the cloud to restore this board. Check your connection and try again.",
-    ),
-  'no-local-copy': () => tell('No local copy of this board on this computer.'),
-};
-
 const FROM_CLOUD =
   'Board restored from the cloud. Original files are not on this computer, so tiles may appear dark.';
 
-const loadProjectOf = async (
+const showFilmFromCloud = async (
   job: CloudJob,
   films: ProjectIndexEntry[],
-): Promise<ProjectRecord | null> => {
-  const entry = savedProjectForJob(films, job);
-  return entry && tovixProjectStorage.request({ op: 'load', id: entry.id });
+  still: StillCurrent,
+): Promise<void> => {
+  const flow = await filmFromCloud(job, { getJob, fetchJson, films }).catch(() => undefined);
+  if (!still()) return;
+  if (flow) await showFilm({ flow }, { still, notice: FROM_CLOUD });
+  else if (flow === null) tell('No local copy of this board on this computer.');
+  else
+    tellError(
+      "Couldn't reach the cloud to restore this board. Check your connection and try again.",
+    );
 };
 
+/** On its board: as its project has it, and only without one made of what the service keeps. */
 const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => {
+  const { jobId } = job;
   const { flow: open } = useOpenFilm.getState();
-  if (open?.film.getState().cloudJobId === job.jobId) {
-    // The job's film is open: a reload would give up its upload.
+  if (open?.film.getState().cloudJobId === jobId) {
+    // Begun anew, it would give up its upload.
     open.steps.show('grid');
     return showProduct('highlights');
   }
   await open?.project.saveMeanwhile();
-  const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);
-  const keys = {
-    flowKey: userScopedKey(FLOW_KEY),
-    projectsKey: userScopedKey(PROJECTS_KEY),
-    boardLayoutKey: userScopedKey(BOARD_LAYOUT_KEY),
-  };
   const films = tovixProjectStorage.available
     ? await tovixProjectStorage.request({ op: 'list' })
     : [];
-  const project = await loadProjectOf(job, films);
-  const stored = new Map<string, string | null>();
-  // With a film open, what is stored there is that film.
-  if (!open)
-    for (const key of [keys.flowKey, keys.boardLayoutKey])
-      stored.set(key, await tovixProjectStorage.readItem(key));
-  const storage = stage((key) => stored.get(key) ?? null);
-  // To take in a large film is a task of its own, and so is each of the next steps.
-  await pause(0);
-  const { action } = await prepareBoardResume({
-    job,
-    keys,
-    storage,
-    getJob,
-    fetchJson,
-    getSnapshot: () => project,
-    films,
-  });
-  await pause(0);
-  if (!still()) return;
-  const refuse = REFUSALS[action];
-  if (refuse) return refuse();
-  const film = {
-    flow: readStored<StoredFlow>(storage, keys.flowKey) ?? {},
-    boardLayout: readStored(storage, keys.boardLayoutKey),
-    poolSections: project?.poolSections,
-  };
-  await showFilm(film, {
-    still,
-    notice: action === 'restored-from-cloud' ? FROM_CLOUD : undefined,
-  });
+  const listed = savedProjectForJob(films, job);
+  if (listed?.cloudJobId === jobId) {
+    await openSavedFilm(listed.id, { still, onBoard: true });
+    return;
+  }
+  const keys = createFilmKeys(tovixProjectStorage, getUserId);
+  const left = open ? null : await readWorkingFilm(tovixProjectStorage, keys);
+  if (left?.flow.cloudJobId === jobId) return showFilm(onItsBoard(left), { still });
+  const project = listed && (await tovixProjectStorage.request({ op: 'load', id: listed.id }));
+  if (!project) return showFilmFromCloud(job, films, still);
+  const flow = filmBesideProject(project, jobId, films);
+  await showFilm({ ...project, flow }, { still });
 };
 
 const resumeMediaPool = async (job: CloudJob, still: StillCurrent): Promise<void> => {

@@ -7,11 +7,17 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { keysOfBoard } from '../../board/view-storage.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
 import { restoreInSteps } from '../../film/restore-in-steps.ts';
-import { type WorkingFilm, workingFilmEntries } from '../../film/working-film.ts';
+import { onItsBoard, type WorkingFilm, workingFilmEntries } from '../../film/working-film.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { pause } from '../../shared/pause.ts';
 import type { FilmProject } from './film-project.ts';
+
+export interface Opening {
+  still?: StillCurrent;
+  /** The film on the project's board, whatever is on its way there, and whatever step it was left on. */
+  onBoard?: boolean;
+}
 
 /** The owner's highlights projects, the open film among them. */
 export interface SavedProjects {
@@ -22,7 +28,7 @@ export interface SavedProjects {
    * Begins anew on that film, once it is read. False: it is not there, the open one could not be
    * stored, or another one was opened meanwhile.
    */
-  open(id: string, still?: StillCurrent): Promise<boolean>;
+  open(id: string, opening?: Opening): Promise<boolean>;
   /** The same with a film that was read, or made of what the service keeps. */
   show(film: WorkingFilm, still?: StillCurrent): Promise<boolean>;
   /** What is being opened no longer is. */
@@ -46,16 +52,6 @@ const SURROUNDINGS = [BOARD_LAYOUT_KEY, POOL_SECTIONS_KEY];
 export const createSavedProjects = (parts: Parts): SavedProjects => {
   const { project, storage, userScopedKey, beginAnew, mayStop } = parts;
   const openings = createRuns();
-  /** With all that was changed until now. */
-  const loadOwn = (id: string): ProjectRecord | null => {
-    try {
-      project.saveChanges();
-    } catch {
-      // The storage told the user.
-    }
-    return storage.loadProject(id);
-  };
-
   /** Puts a film in the place of the open one, and holds up nobody meanwhile. */
   const put = async (film: WorkingFilm, isWanted: () => Promise<boolean>): Promise<boolean> => {
     const isLast = openings.begin();
@@ -88,14 +84,13 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       });
     },
 
-    open: async (id, still = () => true) => {
+    open: async (id, { still, onBoard = false } = {}) => {
       const isLast = openings.begin();
+      // Its own film of before has what was changed until now. What fails is told when it is left.
+      if (project.isOf(id)) await project.saveMeanwhile().catch(() => {});
       const saved = await storage.request({ op: 'load', id });
       if (!saved?.flow || !isLast()) return false;
-      if (!project.isOf(id)) return show(saved, still);
-      if (!still() || !project.replace(loadOwn(id) ?? saved)) return false;
-      beginAnew();
-      return true;
+      return show(onBoard ? onItsBoard(saved) : saved, still);
     },
 
     show,

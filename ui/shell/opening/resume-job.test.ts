@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { Review } from '../../../common/films/review.ts';
+import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
+import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { createFilmKeys } from '../../film/keys.ts';
+import { useToastList } from '../../kit/toasts.tsx';
+import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { getUserId } from '../../service/session.ts';
+import { resumeJob } from './resume-job.ts';
+
+const store = vi.hoisted(() => ({
+  kept: new Map<string, string>(),
+  projects: [] as ProjectRecord[],
+}));
+vi.mock('../../projects/storage/tovix-project-storage.ts', () => {
+  const { kept } = store;
+  const find = (wanted?: string) => store.projects.find(({ id }) => id === wanted) ?? null;
+  const list = () =>
+    store.projects.map(({ id, flow }) => ({
+      ...{ id, projectId: flow.projectId ?? id, cloudJobId: flow.cloudJobId ?? null },
+    }));
+  return {
+    tovixProjectStorage: {
+      available: true,
+      getItem: (key: string) => kept.get(key) ?? null,
+      readItem: async (key: string) => kept.get(key) ?? null,
+      setItem: (key: string, value: string) => void kept.set(key, value),
+      removeItem: (key: string) => void kept.delete(key),
+      loadProject: find,
+      request: async ({ op, id }: { op: string; id?: string }) =>
+        op === 'list' ? list() : find(id),
+    },
+  };
+});
+
+beforeEach(() => {
+  store.kept.clear();
+  useToastList.setState([], true);
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const workingKey = () => createFilmKeys(tovixProjectStorage, getUserId).userScopedKey(FLOW_KEY);
+const job: CloudJob = {
+  jobId: 'job_newest01',
+  name: 'Maya & Tom',
+  status: 'done',
+  createdAt: 1,
+  settings: {
+    mode: 'veloran',
+    clientProjectId: 'proj_1',
+    veloranSections: [{ id: 'party' }],
+    songFilename: 'a.mp3',
+    weddingDate: '2026-06-20',
+  },
+  uploads: [],
+  uploadsComplete: true,
+  selectedClipsUrl: 'review',
+};
+const review: Review = {
+  schema: 'new',
+  song_contract: { slots: [], content_sections: [{ id: 'party', color: '#abc' }] },
+};
+const oldReview: Review = { schema: 'old' };
+const files = [{ path: '/a.mp4', name: 'a.mp4' }];
+const songs = [{ path: '/a.mp3', name: 'a' }];
+
+interface Case {
+  /** The film that was worked on before the page was loaded anew, with another product on screen. */
+  flow?: StoredFlow;
+  projects?: ProjectRecord[];
+  fresh?: Partial<CloudJob>;
+  answer?: { ok: true; data: unknown } | { ok: false; error: string };
+}
+
+/** The film that the flow begins with then. */
+const resume = async ({ flow, projects = [], fresh, answer }: Case): Promise<StoredFlow | null> => {
+  const page = openCloudPage({ fetchJson: async () => answer ?? { ok: true, data: review } });
+  page.answers = ({ path }) => (path === `/jobs/${job.jobId}` ? { ...job, ...fresh } : undefined);
+  store.projects = projects;
+  if (flow) store.kept.set(workingKey(), JSON.stringify(flow));
+  await resumeJob(job);
+  return JSON.parse(store.kept.get(workingKey()) ?? 'null');
+};
+
+const told = () => useToastList.getState().map(({ message }) => message);
+
+test('on a computer that knows nothing of it a film opens from the service alone', async () => {
+  expect(await resume({})).toMatchObject({
+    projectId: 'proj_newest01',
+    weddingDate: '2026-06-20',
+    songs: [{ name: 'a.mp3', path: '' }],
+    sections: [{ id: 'party', color: '#abc' }],
+    review,
+    cloudJobId: job.jobId,
+    initialRoundPreparedJobId: job.jobId,
+  });
+  expect(told()).toEqual([expect.stringContaining('restored from the cloud')]);
+});
+
+test('a later job of a project opens with its own film; the project keeps the earlier one', async () => {
+  const saved: StoredFlow = {
+    projectId: 'proj_1',
+    cloudJobId: 'job_before',
+    review: oldReview,
+    drafts: [{ round: 1 }],
+    // The page was left while one was rendered.
+    roundAsked: 'round_2',
+    boardEdits: { order: ['a'] },
+    files,
+    songs,
+  };
+  expect(await resume({ projects: [{ id: 'proj_1', flow: saved }] })).toMatchObject({
+    projectId: 'proj_newest01',
+    cloudJobId: job.jobId,
+    review: null,
+    drafts: [],
+    boardEdits: { order: [] },
+    generateState: 'running',
+    initialRoundPreparedJobId: null,
+    roundAsked: null,
+    files,
+    songs,
+  });
+});
+
+test('the project that holds the job’s film counts before the one it was made from', async () => {
+  const own = { projectId: 'proj_2', cloudJobId: job.jobId, review, songs, stepIndex: 0 };
+  const projects = [
+    { id: 'proj_1', flow: { cloudJobId: 'job_later', review: oldReview } },
+    { id: 'proj_2', flow: own },
+  ];
+  expect(await resume({ projects })).toEqual({ ...own, stepIndex: 4 });
+});
+
+test('a film that came from the cloud takes over what it was saved with', async () => {
+  const flow = { cloudJobId: job.jobId, review, songs: [{ path: '' }] };
+  const saved = { cloudJobId: job.jobId, review, files, songs, drafts: [{ round: 1 }] };
+  const resumed = await resume({ flow, projects: [{ id: 'proj_1', flow: saved }] });
+  expect(resumed).toEqual({ ...saved, stepIndex: 4 });
+});
+
+test('a film that is on its way from here goes on, and is seen', async () => {
+  const flow = { cloudJobId: job.jobId, files };
+  const fresh = { status: 'processing' } as const;
+  expect(await resume({ flow, fresh })).toEqual({ ...flow, stepIndex: 4 });
+});
+
+test.each<[string, Case, string]>([
+  [
+    'whose service does not answer',
+    { answer: { ok: false, error: 'HTTP 500' } },
+    'reach the cloud',
+  ],
+  ['that is not finished and not here', { fresh: { status: 'processing' } }, 'No local copy'],
+])('a film %s changes nothing that is stored', async (_what, given, message) => {
+  const flow = { cloudJobId: 'job_other', files };
+  expect(await resume({ flow, ...given })).toEqual(flow);
+  expect(told()).toEqual([expect.stringContaining(message)]);
+});
