@@ -99,7 +99,6 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   await seen('No saved projects yet');
   expect(await app.page.getByText('Your last film is not finished yet.').count()).toBe(0);
   await switchTo('editor@example.com');
-  await button('Open').click();
   await seen('Understanding every moment…');
   await control('release', { work: 'jobs' });
 
