@@ -4,7 +4,7 @@ import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
 import type { ProjectStorage, StorageWrites } from '../projects/storage/project-storage.ts';
 import { parseStored } from '../shared/stored-json.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
-import { stepIndexOf } from './model/steps.ts';
+import { type FlowStepId, stepIndexOf } from './model/steps.ts';
 
 export type WorkingFilm = Pick<ProjectRecord, 'flow' | 'boardLayout' | 'poolSections'>;
 
@@ -40,10 +40,8 @@ export const readWorkingFilm = async (
 };
 
 /** To be seen there, whatever step it was left on. */
-export const onItsBoard = <Film extends WorkingFilm>(film: Film): Film => ({
-  ...film,
-  flow: { ...film.flow, stepIndex: stepIndexOf('grid') },
-});
+export const atStep = <Film extends WorkingFilm>(film: Film, step?: FlowStepId): Film =>
+  step ? { ...film, flow: { ...film.flow, stepIndex: stepIndexOf(step) } } : film;
 
 /** The same as texts: to make them of a large film takes a while. */
 export const workingFilmEntries = (

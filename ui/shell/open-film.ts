@@ -3,7 +3,7 @@ import type { FlowState } from '../../common/films/flow.ts';
 import { createFilmKeys } from '../film/keys.ts';
 import { isOnItsWay } from '../film/making.ts';
 import { restoreFilm } from '../film/record.ts';
-import { onItsBoard, putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
+import { atStep, putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, useSession } from '../service/session.ts';
@@ -104,14 +104,14 @@ export const showFilm = async (
 export const openSavedFilm = async (id: string, opening: Opening = {}): Promise<boolean> => {
   const { flow } = useOpenFilm.getState();
   const isOpen = flow?.film.getState().projectId === id && !flow.project.hasBoardBehind();
-  if (isOpen && !opening.onBoard) {
+  if (isOpen && !opening.step) {
     // Begun anew, it would give up what is on its way for it.
     showProduct('highlights');
     return true;
   }
   if (flow) return flow.projects.open(id, opening);
   const project = tovixProjectStorage.loadProject(id);
-  if (!project?.flow || !replaceFilm(opening.onBoard ? onItsBoard(project) : project)) return false;
+  if (!project?.flow || !replaceFilm(atStep(project, opening.step))) return false;
   showProduct('highlights');
   return true;
 };

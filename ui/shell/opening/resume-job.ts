@@ -1,7 +1,7 @@
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { createFilmKeys } from '../../film/keys.ts';
-import { onItsBoard, readWorkingFilm } from '../../film/working-film.ts';
+import { atStep, readWorkingFilm } from '../../film/working-film.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { showEarlierFilm } from '../../mediapool/last-film.ts';
 import {
@@ -101,12 +101,12 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
     : [];
   const listed = savedProjectForJob(films, job);
   if (listed?.cloudJobId === jobId) {
-    await openSavedFilm(listed.id, { still, onBoard: true });
+    await openSavedFilm(listed.id, { still, step: 'grid' });
     return;
   }
   const keys = createFilmKeys(tovixProjectStorage, getUserId);
   const left = open ? null : await readWorkingFilm(tovixProjectStorage, keys);
-  if (left?.flow.cloudJobId === jobId) return showFilm(onItsBoard(left), { still });
+  if (left?.flow.cloudJobId === jobId) return showFilm(atStep(left, 'grid'), { still });
   const project = listed && (await tovixProjectStorage.request({ op: 'load', id: listed.id }));
   if (!project) return showFilmFromCloud(job, films, still);
   const flow = filmBesideProject(project, jobId, films);

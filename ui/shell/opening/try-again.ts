@@ -1,9 +1,8 @@
-import { stepIndexOf } from '../../film/steps.ts';
 import { startSectionsGenerate } from '../../mediapool/generate.ts';
 import { editMediaPool, useMediaPool } from '../../mediapool/project.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { showFilm, useOpenFilm } from '../open-film.ts';
+import { openSavedFilm, useOpenFilm } from '../open-film.ts';
 import { openProject } from './open-project.ts';
 import { beginOpening, endOpening } from './opens.ts';
 
@@ -23,12 +22,8 @@ const openAtTags = async (id: string): Promise<void> => {
     return open.steps.open('assign');
   }
   const still = beginOpening();
-  const project = await tovixProjectStorage.request({ op: 'load', id });
-  const stepIndex = stepIndexOf('assign');
-  if (project && still()) {
-    await showFilm({ ...project, flow: { ...project.flow, stepIndex } }, { still });
-    endOpening(still);
-  }
+  await openSavedFilm(id, { still, step: 'assign' });
+  endOpening(still);
 };
 
 /** For a film that failed, or was cancelled: its project goes on with making it. */

@@ -6,8 +6,9 @@ import type {
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { keysOfBoard } from '../../board/view-storage.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
+import type { FlowStepId } from '../../film/model/steps.ts';
 import { restoreInSteps } from '../../film/restore-in-steps.ts';
-import { onItsBoard, type WorkingFilm, workingFilmEntries } from '../../film/working-film.ts';
+import { atStep, type WorkingFilm, workingFilmEntries } from '../../film/working-film.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { pause } from '../../shared/pause.ts';
@@ -15,8 +16,8 @@ import type { FilmProject } from './film-project.ts';
 
 export interface Opening {
   still?: StillCurrent;
-  /** The film on the project's board, whatever is on its way there, and whatever step it was left on. */
-  onBoard?: boolean;
+  /** The film as its project has it, whatever is on its way there, and whatever step it was left on. */
+  step?: FlowStepId;
 }
 
 /** The owner's highlights projects, the open film among them. */
@@ -84,13 +85,13 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       });
     },
 
-    open: async (id, { still, onBoard = false } = {}) => {
+    open: async (id, { still, step } = {}) => {
       const isLast = openings.begin();
       // Its own film of before has what was changed until now. What fails is told when it is left.
       if (project.isOf(id)) await project.saveMeanwhile().catch(() => {});
       const saved = await storage.request({ op: 'load', id });
       if (!saved?.flow || !isLast()) return false;
-      return show(onBoard ? onItsBoard(saved) : saved, still);
+      return show(atStep(saved, step), still);
     },
 
     show,
