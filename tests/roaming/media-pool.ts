@@ -332,7 +332,11 @@ const actions: Action<Known>[] = [
     isPossible: isAtPool,
     act: async (world, { of }) => {
       const { desk, open } = world;
-      const [track, song] = [of([1, 2]), of(Object.keys(SONGS))];
+      const track = of([1, 2]);
+      const others: string[] = [];
+      for (const name of Object.keys(SONGS))
+        if (!(await is(desk.button(`Song ${track}: ${name}`)))) others.push(name);
+      const song = of(others);
       desk.stage.choose(join(open.folder, song));
       await desk.page
         .locator('.song-card')
@@ -360,6 +364,59 @@ const actions: Action<Known>[] = [
     act: async ({ desk, open }) => {
       await desk.button(/timeline: Song 2/).click();
       return `${open.name}: switched the second song`;
+    },
+  },
+  {
+    name: 'Lay a song elsewhere',
+    isPossible: async ({ desk }) => is(desk.page.locator('.song-clip')),
+    act: async (world) => {
+      const { desk, open } = world;
+      const block = desk.page.locator('.song-clip').last();
+      const before = await block.getAttribute('title');
+      const place = await block.boundingBox();
+      if (!place) throw new Error('No song to drag');
+      const [x, y] = [place.x + place.width / 2, place.y + place.height / 2];
+      await desk.page.mouse.move(x, y);
+      await desk.page.mouse.down();
+      await desk.page.mouse.move(x + 25, y, { steps: 5 });
+      await desk.page.mouse.up();
+      await desk.until(
+        async () => (await block.getAttribute('title')) !== before,
+        'the song to move',
+      );
+      return `${open.name}: moved the last song to ${await block.getAttribute('title')}`;
+    },
+  },
+  {
+    name: 'Order the sections',
+    isPossible: isAtPool,
+    act: async (world, { below }) => {
+      const { desk, open } = world;
+      const chips = desk.page.locator('.mp-section');
+      const names = () => chips.evaluateAll((all) => all.map((one) => one.textContent));
+      const before = await names();
+      const from = below(before.length - 2);
+      await drag(world, chips.nth(from), chips.last());
+      await desk.until(async () => (await names()).at(-2) === before[from], 'the section to move');
+      return `${open.name}: put ${before[from]} before the last section`;
+    },
+  },
+  {
+    name: 'Begin a new project',
+    often: 0.5,
+    isPossible: isAtPool,
+    act: async (world) => {
+      const { desk, open } = world;
+      const before = await look(world);
+      await desk.button('New Project').click();
+      const keep = desk.button('Save & Close');
+      const empty = desk.page.getByText('Drop your footage');
+      await desk.until(async () => (await is(keep)) || (await is(empty)), 'an empty project');
+      if (await is(keep)) await keep.click();
+      await empty.waitFor();
+      await openCouple(world, open);
+      assert.deepEqual(await look(world), before);
+      return `${open.name}: began a new project, and came back`;
     },
   },
   {
