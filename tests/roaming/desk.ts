@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import {
   ended,
   type RunningApplication,
@@ -15,6 +15,8 @@ import { askService } from '../support/ask-service.ts';
 /** All addresses but those by which a test asks for things. */
 const SERVICE = ['/jobs*', '/veloran/*', '/documentary/*', '/files/*', '/upload/*', '/auth/*'];
 const WINDOW = { width: 1440, height: 900 };
+/** Functions that go to the page with their names, as this is run, call it. */
+const KEEPS_NAMES = 'globalThis.__name = (named) => named';
 const EDITOR = 'editor@example.com';
 
 /** What is said when the service or a drive does not answer, or a page is left while it asks. */
@@ -26,6 +28,8 @@ export interface Desk {
   stage: Stage;
   /** A new one after each start. */
   readonly page: Page;
+  /** Finds windows beside the main one. */
+  readonly browser: Browser;
   /** The folder of the drive that can be taken away: footage and songs lie there. */
   drive: string;
   downloads: string;
@@ -70,6 +74,8 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
   const start = async () => {
     app = await stage.launch();
     listen(app.page);
+    await app.page.addInitScript(KEEPS_NAMES);
+    await app.page.evaluate(KEEPS_NAMES);
     await app.page.setViewportSize(WINDOW);
     // Tiles are where they belong at once.
     await app.page.emulateMedia({ reducedMotion: 'reduce' });
@@ -85,6 +91,9 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
     downloads: join(stage.folder, 'Downloads'),
     get page() {
       return app.page;
+    },
+    get browser() {
+      return app.browser;
     },
     button,
     control,

@@ -14,7 +14,7 @@ import { promisesOfAll } from './promises.ts';
  * for a product:
  *
  *  1. A file here exports a `Player`; `players.ts` lists it, and a test beside it runs a fixed row.
- *     `highlights.ts` is one to begin from.
+ *     `highlights/` is one to begin from.
  *  2. `begin(desk)` makes footage (`footage.ts`), songs and first films, the smaller the better, and
  *     answers what is known of them: plain data, which actions change and tries to shorten a row copy.
  *  3. `look(world)` tells what the screen shows, as plain data: what it told before a restart it has

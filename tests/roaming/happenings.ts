@@ -20,7 +20,7 @@ export const happeningsTo = <Known extends object>({
   return [
     {
       name: 'Quit and start',
-      often: 0.5,
+      often: 0.25,
       act: async (world) => {
         await comesBack(world, async () => {
           await world.desk.quit();
@@ -31,7 +31,7 @@ export const happeningsTo = <Known extends object>({
     },
     {
       name: 'Kill and start',
-      often: 0.5,
+      often: 0.25,
       act: async (world) => {
         await comesBack(world, async () => {
           await world.desk.page.waitForTimeout(SAVED_AFTER_MS);
@@ -43,7 +43,7 @@ export const happeningsTo = <Known extends object>({
     },
     {
       name: 'Load the window again',
-      often: 0.5,
+      often: 0.25,
       act: async (world) => {
         await comesBack(world, async () => {
           await world.desk.page.reload();

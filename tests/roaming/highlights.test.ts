@@ -1,6 +1,6 @@
 import { test } from 'vitest';
 import { expectNothingFound } from './fixed-row.ts';
-import { highlights } from './highlights.ts';
+import { highlights } from './highlights/player.ts';
 
 test('two couples’ highlights stay whole in an hour of work at random', () =>
   expectNothingFound(highlights, { seed: 1, actions: 12 }));

@@ -1,6 +1,6 @@
 import type { Player } from './engine.ts';
 import { fullMovie } from './full-movie.ts';
-import { highlights } from './highlights.ts';
+import { highlights } from './highlights/player.ts';
 import { mediaPool } from './media-pool.ts';
 import { projects } from './projects.ts';
 

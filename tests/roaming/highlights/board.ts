@@ -1,0 +1,340 @@
+import { strict as assert } from 'node:assert';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import type { Locator, Page } from 'playwright-core';
+import { savedFilm } from '../../support/open-film.ts';
+import type { Action, Chance } from '../engine.ts';
+import {
+  isOnBoard,
+  type Known,
+  look,
+  nameOf,
+  newestRound,
+  shots,
+  showBoard,
+  type World,
+} from './film.ts';
+
+/** What an editor does with a film on its board. */
+
+const drag = async ({ desk }: World, from: Locator, to: Locator): Promise<void> => {
+  const [start, end] = [await from.boundingBox(), await to.boundingBox()];
+  if (!start || !end) throw new Error('Nothing to drag there');
+  await desk.page.mouse.move(start.x + start.width / 2, start.y + start.height / 2);
+  await desk.page.mouse.down();
+  await desk.page.mouse.move(end.x + end.width / 2, end.y + end.height / 2, { steps: 4 });
+  await desk.page.mouse.up();
+};
+
+const twoOf = (count: number, { below }: Chance): [number, number] => {
+  const first = below(count);
+  return [first, (first + 1 + below(count - 1)) % count];
+};
+
+/** Opens the board first: what is there is chosen from. */
+const anyShot = async (world: World, { below }: Chance): Promise<{ at: number; tile: Locator }> => {
+  await showBoard(world);
+  const at = below(await shots(world).count());
+  return { at, tile: shots(world).nth(at) };
+};
+
+const inMenuOf = async ({ desk }: World, tile: Locator, item: RegExp): Promise<boolean> => {
+  await tile.click({ button: 'right' });
+  const entry = desk.page.getByRole('menuitem', { name: item });
+  await entry.waitFor();
+  if (await entry.isEnabled()) {
+    await entry.click();
+    return true;
+  }
+  await desk.page.keyboard.press('Escape');
+  return false;
+};
+
+const roundCount = async ({ desk }: World) => (await savedFilm(desk.page)).drafts?.length ?? 0;
+
+/** A round has its film a moment after its button was pressed. */
+export const generate = async (world: World): Promise<number> => {
+  await showBoard(world);
+  const before = await roundCount(world);
+  await world.desk.button('GENERATE').click();
+  await world.desk.until(async () => (await roundCount(world)) > before, 'the next round');
+  await newestRound(world);
+  return before + 1;
+};
+
+const canGenerate = async (world: World) => {
+  const button = world.desk.button('GENERATE');
+  return (await button.isVisible()) && (await button.isEnabled());
+};
+
+const inRounds = async <Result>(
+  { desk }: World,
+  act: (rounds: Locator) => Promise<Result>,
+): Promise<Result> => {
+  await desk.button('Rounds').click();
+  const rounds = desk.page.locator('.vel-dockround');
+  await rounds.first().waitFor();
+  const result = await act(rounds);
+  await desk.button('Rounds').click();
+  return result;
+};
+
+const storageWindow = ({ desk }: World): Promise<Page> =>
+  desk.until(async () => {
+    const pages = desk.browser.contexts().flatMap((context) => context.pages());
+    for (const page of pages)
+      if ((await page.locator('.vel-broll-simple').count()) > 0) return page;
+    return null;
+  }, 'the window of Storage');
+
+/** What editors write, and the shots, from 0, that it may change; negative ones from the end. */
+const REQUESTS: Record<string, number[]> = {
+  'Replace the first shot.': [0],
+  'Another last shot, please.': [-1],
+  'I love shot 2, do not lose it. Replace shot 3': [2],
+  'Please don’t touch the first shot.': [],
+  'More unicorns.': [],
+};
+const SWAP = 'Swap shots 1 and 2';
+
+const namesOnBoard = async (world: World) => {
+  await showBoard(world);
+  return Promise.all((await shots(world).all()).map(nameOf));
+};
+
+/** Exactly what was asked for, or nothing: what is not understood is told. */
+const isAsAsked = (text: string, before: unknown[], after: unknown[]): boolean => {
+  if (isDeepStrictEqual(before, after)) return true;
+  const [first, second, ...others] = before;
+  if (text === SWAP) return isDeepStrictEqual(after, [second, first, ...others]);
+  const changed = (REQUESTS[text] ?? []).map((place) => (place + before.length) % before.length);
+  return (
+    after.length === before.length &&
+    after.every((name, place) => name === before[place] || changed.includes(place))
+  );
+};
+
+const HERE = 'Downloads';
+
+export const boardActions: Action<Known>[] = [
+  {
+    name: 'Swap two shots',
+    often: 3,
+    isPossible: isOnBoard,
+    act: async (world, chance) => {
+      await showBoard(world);
+      const [from, to] = twoOf(await shots(world).count(), chance).map((at) =>
+        shots(world).nth(at),
+      );
+      if (!from || !to) throw new Error('Too few shots');
+      const names = [await nameOf(from), await nameOf(to)];
+      await drag(world, from, to);
+      await world.desk.until(
+        async () => (await nameOf(from)) === names[1] && (await nameOf(to)) === names[0],
+        `${names.join(' and ')} to change places`,
+      );
+      return `${world.open.couple}: swapped ${names.join(' and ')}`;
+    },
+  },
+  {
+    name: 'Show the next shot',
+    often: 3,
+    isPossible: isOnBoard,
+    act: async (world, chance) => {
+      const { tile, at } = await anyShot(world, chance);
+      const before = await nameOf(tile);
+      await tile.click();
+      return `${world.open.couple}: pressed shot ${at + 1}, ${before}: ${await nameOf(tile)}`;
+    },
+  },
+  {
+    name: 'Turn a shot',
+    isPossible: isOnBoard,
+    act: async (world, chance) => {
+      const { tile, at } = await anyShot(world, chance);
+      await inMenuOf(world, tile, /^Rotate/);
+      return `${world.open.couple}: turned shot ${at + 1}`;
+    },
+  },
+  {
+    name: 'Change a shot’s speed',
+    isPossible: isOnBoard,
+    act: async (world, chance) => {
+      const { tile, at } = await anyShot(world, chance);
+      const isChanged = await inMenuOf(world, tile, /^Speed/);
+      return `${world.open.couple}: ${isChanged ? 'changed' : 'could not change'} the speed of shot ${at + 1}`;
+    },
+  },
+  {
+    name: 'Colour a shot',
+    isPossible: isOnBoard,
+    act: async (world, chance) => {
+      const { tile, at } = await anyShot(world, chance);
+      await inMenuOf(world, tile, /^Color/);
+      const panel = world.desk.page.getByRole('region', { name: 'Shot color' });
+      const slider = panel.getByRole('slider').nth(chance.below(4));
+      for (let press = 0; press < 3; press++) await slider.press('ArrowRight');
+      const name = await slider.getAttribute('aria-label');
+      await panel.getByRole('button', { name: 'Close', exact: true }).click();
+      return `${world.open.couple}: more ${name} in shot ${at + 1}`;
+    },
+  },
+  {
+    name: 'Take a step back',
+    often: 2,
+    isPossible: isOnBoard,
+    act: async ({ desk, open }) => {
+      await desk.page.keyboard.press('Control+z');
+      return `${open.couple}: took a step back`;
+    },
+  },
+  {
+    name: 'Do it again',
+    isPossible: isOnBoard,
+    act: async ({ desk, open }) => {
+      await desk.page.keyboard.press('Control+Shift+z');
+      return `${open.couple}: did again what was taken back`;
+    },
+  },
+  {
+    name: 'Generate a film',
+    often: 3,
+    isPossible: canGenerate,
+    act: async (world) => `${world.open.couple}: made round ${await generate(world)}`,
+  },
+  {
+    name: 'Look at another round and come back',
+    isPossible: async (world) => (await isOnBoard(world)) && (await roundCount(world)) > 1,
+    act: async (world, { below }) => {
+      const before = await look(world);
+      const looked = await inRounds(world, async (rounds) => {
+        const shown = await rounds.evaluateAll((all) =>
+          all.findIndex((round) => round.ariaPressed === 'true'),
+        );
+        const others = (await rounds.count()) - 1;
+        const other = (Math.max(0, shown) + 1 + below(others)) % (others + 1);
+        const text = await rounds.nth(other).locator('b').innerText();
+        await rounds.nth(other).click();
+        await rounds.nth(Math.max(0, shown)).click();
+        return text;
+      });
+      assert.deepEqual(await look(world), before);
+      return `${world.open.couple}: looked at ${looked} and came back`;
+    },
+  },
+  {
+    name: 'Go on from another round',
+    isPossible: async (world) => (await isOnBoard(world)) && (await roundCount(world)) > 1,
+    act: async (world, { below }) => {
+      const text = await inRounds(world, async (rounds) => {
+        const round = rounds.nth(below(await rounds.count()));
+        if ((await round.getAttribute('aria-pressed')) !== 'true') await round.click();
+        return round.locator('b').innerText();
+      });
+      return `${world.open.couple}: went on from ${text}`;
+    },
+  },
+  {
+    name: 'Remove a round',
+    often: 0.5,
+    isPossible: async (world) => (await isOnBoard(world)) && (await roundCount(world)) > 2,
+    act: async (world, { below }) => {
+      const before = await roundCount(world);
+      const text = await inRounds(world, async (rounds) => {
+        const round = rounds.nth(below(await rounds.count()));
+        const name = await round.locator('b').innerText();
+        await round.hover();
+        await round.getByRole('button', { name: 'Remove this round' }).click();
+        await world.desk.until(async () => (await rounds.count()) < before, `${name} to go`);
+        return name;
+      });
+      return `${world.open.couple}: removed ${text}`;
+    },
+  },
+  {
+    name: 'Take a clip from Storage',
+    often: 2,
+    isPossible: isOnBoard,
+    act: async (world, chance) => {
+      await showBoard(world);
+      const storage = world.desk.button('Storage');
+      await storage.click();
+      const panel = await storageWindow(world);
+      const cards = panel.locator('.vel-broll-source');
+      const count = await cards.count();
+      let told = 'found Storage empty';
+      if (count > 0) {
+        const { tile, at } = await anyShot(world, chance);
+        const before = await nameOf(tile);
+        await tile.click();
+        const card = cards.nth(chance.below(count));
+        const name = await nameOf(card);
+        await card.click();
+        await panel.getByRole('button', { name: 'Replace', exact: true }).click();
+        await world.desk.until(async () => (await nameOf(tile)) === name, `${name} on the board`);
+        told = `put ${name} from Storage in place of shot ${at + 1}, ${before}`;
+      }
+      await storage.click();
+      await world.desk.until(
+        async () => (await storage.getAttribute('aria-expanded')) === 'false',
+        'the end of Storage',
+      );
+      return `${world.open.couple}: ${told}`;
+    },
+  },
+  {
+    name: 'Ask for changes in words',
+    often: 2,
+    isPossible: canGenerate,
+    act: async (world, { of }) => {
+      const { page, button, until } = world.desk;
+      const text = of([SWAP, ...Object.keys(REQUESTS)]);
+      const shown = await namesOnBoard(world);
+      await button('Revisions').click();
+      const notes = page.getByRole('textbox', { name: 'Requested changes' });
+      await notes.fill(text);
+      const before = await roundCount(world);
+      await button('GENERATE').click();
+      const report = page.getByRole('list', { name: 'Correction results' });
+      await until(
+        async () => (await roundCount(world)) > before || (await report.isVisible()),
+        'an answer to what was asked for',
+      );
+      await newestRound(world);
+      // What could not be done stays written down, until somebody takes it out.
+      if (!(await notes.isVisible())) await button('Revisions').click();
+      await notes.fill('');
+      await button('Revisions').click();
+      const now = await namesOnBoard(world);
+      if (!isAsAsked(text, shown, now)) throw new Error(`“${text}” made ${now} of ${shown}`);
+      return `${world.open.couple}: “${text}” made ${now} of ${shown}`;
+    },
+  },
+  {
+    name: 'Export the film',
+    isPossible: async ({ desk }) => desk.page.getByText('EXPORT', { exact: true }).isVisible(),
+    act: async ({ desk, open }) => {
+      const path = join(desk.downloads, `${open.couple}.mp4`);
+      rmSync(path, { force: true });
+      mkdirSync(desk.downloads, { recursive: true });
+      desk.stage.choose(path);
+      await desk.page.getByText('EXPORT', { exact: true }).click();
+      await desk.until(() => existsSync(path), `the film in ${HERE}`);
+      return `${open.couple}: exported the film`;
+    },
+  },
+  {
+    name: 'Deliver the films',
+    often: 0.5,
+    isPossible: ({ desk }) => existsSync(desk.downloads) && readdirSync(desk.downloads).length > 0,
+    act: async ({ desk }) => {
+      const delivered = join(desk.stage.folder, 'Delivered');
+      mkdirSync(delivered, { recursive: true });
+      const names = readdirSync(desk.downloads);
+      for (const name of names)
+        renameSync(join(desk.downloads, name), join(delivered, `${Date.now()} ${name}`));
+      return `Moved ${names.join(', ')} out of ${HERE}`;
+    },
+  },
+];

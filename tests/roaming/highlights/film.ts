@@ -1,0 +1,316 @@
+import { readdirSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Locator } from 'playwright-core';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import { makeColourClips } from '../../../scripts/sample/colour-clips.ts';
+import { beatTimes, makeSong } from '../../../scripts/sample/song.ts';
+import { canSpeak } from '../../../scripts/sample/voices.ts';
+import { hasRecogniser } from '../../../service/scans/recogniser.ts';
+import { sectionColor } from '../../../ui/film/model/sections.ts';
+import type {} from '../../../ui/projects/storage/tovix-project-storage.ts';
+import { scanOf } from '../../support/film.ts';
+import { makeMedia } from '../../support/media.ts';
+import { savedFilm } from '../../support/open-film.ts';
+import type { Desk } from '../desk.ts';
+import type { World as WorldOf } from '../engine.ts';
+import { fillFolder } from '../footage.ts';
+
+/** Two couples' highlights, and where everything of them is found in the window. */
+
+export const CLIPS = 10;
+const CLIP_SECONDS = 5;
+const SONGS = { 'First dance.wav': 0, 'Last dance.wav': 5 };
+const SONG = { bpm: 132, seconds: 20 };
+const PARTS = { preparation: 'Preparation', party: 'Party' };
+
+/** Said in clips of the second couple, and taken up by a recorder as well. */
+const SPEECHES = {
+  'Toast.mp4': 'please raise your glass to my best friend and her husband',
+  'Thanks.mp4': 'thank you for coming to our wedding tonight we love you all',
+};
+const SPEECH = { seconds: 6, from: 0.6 };
+export const RECORDER = 'Recorder.wav';
+
+const makeSpeeches = async (into: string, after: number): Promise<void> => {
+  const pictures = await makeColourClips(into, 2, { seconds: SPEECH.seconds, after, fps: 50 });
+  const voices = Object.values(SPEECHES).map((text) => `flite=text='${text}':voice=slt`);
+  for (const [index, name] of Object.keys(SPEECHES).entries()) {
+    const picture = pictures[index] ?? '';
+    const sound = ['-f', 'lavfi', '-i', `${voices[index]},adelay=${SPEECH.from * 1000},apad`];
+    await makeMedia(into, name, '-i', picture, ...sound, '-c:v', 'copy', '-shortest');
+    rmSync(picture);
+  }
+  const padded = voices.map((voice, index) => `${voice},apad=whole_dur=8,atrim=end=8[v${index}]`);
+  const recording = `${padded.join(';')};[v0][v1]concat=n=2:v=0:a=1[out]`;
+  await makeMedia(into, RECORDER, '-filter_complex', recording, '-map', '[out]');
+};
+
+/** Cameras begin their names anew: each couple's clips are called the same. */
+export interface Film {
+  id: string;
+  couple: string;
+  /** Of its footage, on the drive. */
+  folder: string;
+  /** Among all colours. */
+  firstClip: number;
+  /** It opens with what was said that day. */
+  hasSpeech: boolean;
+  /** Where something was decided last: the others are as they were. */
+  touched: Step[];
+  /** What it showed when it was left. */
+  shown?: Partial<Shown>;
+}
+
+type Step = 'Song' | 'Sections' | 'Tag';
+const MOST_TOUCHED = 2;
+
+export const touch = ({ open }: World, step: Step): void => {
+  open.touched = [step, ...open.touched.filter((one) => one !== step)].slice(0, MOST_TOUCHED);
+};
+
+export interface Known {
+  films: Film[];
+  open: Film;
+}
+export type World = WorldOf<Known>;
+
+const storedFilm = async (
+  desk: Desk,
+  { id, folder: name, firstClip, hasSpeech }: Film,
+): Promise<StoredFlow> => {
+  const folder = join(desk.drive, name);
+  await fillFolder(
+    folder,
+    { CLIPS, CLIP_SECONDS, SONGS, SONG, SPEECHES, SPEECH, firstClip, hasSpeech },
+    async (into) => {
+      for (const [name, key] of Object.entries(SONGS))
+        await makeSong(into, name, { ...SONG, key: key + firstClip / CLIPS });
+      const clips = await makeColourClips(into, CLIPS, {
+        ...{ seconds: CLIP_SECONDS, after: firstClip, hasSound: true, tellsTime: true, fps: 50 },
+      });
+      for (const [index, clip] of clips.entries())
+        renameSync(clip, join(into, `C${String(index + 1).padStart(2, '0')}.mp4`));
+      if (hasSpeech) await makeSpeeches(into, 2 * CLIPS);
+    },
+  );
+  const parts = Object.entries(PARTS);
+  const partOf = (place: number, count: number) => Math.floor((place * parts.length) / count);
+  const files = readdirSync(folder)
+    .sort()
+    .filter((name) => name.endsWith('.mp4'))
+    .map((name, index) => ({
+      ...{ path: join(folder, name), name, tagTouched: true },
+      duration: name in SPEECHES ? SPEECH.seconds : CLIP_SECONDS,
+      tag: name in SPEECHES ? null : parts[partOf(index, CLIPS)]?.[0],
+    }));
+  const song = join(folder, 'First dance.wav');
+  const beats = beatTimes(SONG);
+  const downbeats = beats.filter((_beat, index) => index % 4 === 0);
+  const length = SONG.seconds / parts.length;
+  return {
+    ...{ projectId: id, stepIndex: 3, stepOrderVersion: 1, weddingDate: '2026-06-20' },
+    songs: [{ path: song, name: 'First dance', duration: SONG.seconds, trimEnd: SONG.seconds }],
+    songAnalyses: { [song]: { bpm: SONG.bpm, beats, downbeats, segments: [] } },
+    sections: parts.map(([part, label], place) => ({
+      ...{ id: part, label, color: sectionColor(part, place) },
+      ...{ start: place * length, end: (place + 1) * length },
+    })),
+    dupScan: scanOf(files, 2),
+    files,
+  };
+};
+
+export const songOf = ({ desk, open }: World, name: string): string =>
+  join(desk.drive, open.folder, name);
+export const SONG_NAMES = Object.keys(SONGS);
+
+export const showStep = async (
+  { desk }: World,
+  step: Step | 'Footage' | 'Export',
+): Promise<void> => {
+  const tab = desk.page.locator('.ui-rail button, nav button, button').filter({
+    hasText: new RegExp(`^\\d${step}$`),
+  });
+  await tab.first().click();
+};
+
+export const isOnBoard = ({ desk }: World) =>
+  desk.button('GENERATE').or(desk.button('ADJUST SHOTS')).first().isVisible();
+
+export const shots = ({ desk }: World) =>
+  desk.page.locator('.vel-clustergrid > .vel-boardtile[data-film-key]');
+
+export const nameOf = (tile: Locator): Promise<string | null> => tile.getAttribute('title');
+
+/** All sections with their shots. */
+export const showBoard = async (world: World): Promise<void> => {
+  if (!(await isOnBoard(world))) await showStep(world, 'Export');
+  await world.desk.until(() => isOnBoard(world), 'the board');
+  const closed = world.desk.page.locator('.vel-clusterbar[aria-expanded=false]');
+  if ((await closed.count()) > 0) await world.desk.button('ALL').click();
+  await world.desk.until(async () => (await closed.count()) === 0, 'all sections');
+};
+
+export const projectIds = ({ desk }: World): Promise<string[]> =>
+  desk.page.evaluate(() => window.tovixProjectStorage.listProjects().map(({ id }) => id));
+
+/** Films that were made anew have one name: they are told apart by their places in the list. */
+export const rowOf = async (world: World, film: Film): Promise<Locator> => {
+  const rows = world.desk.page.locator('.vel-projectrow');
+  if (!(await rows.first().isVisible())) await world.desk.button('Projects').first().click();
+  await rows.first().waitFor();
+  const place = await world.desk.until(async () => {
+    const ids = await projectIds(world);
+    return (await rows.count()) === ids.length ? ids.indexOf(film.id) + 1 : 0;
+  }, `${film.couple} in the list`);
+  return rows.nth(place - 1);
+};
+
+export const openFilm = async (world: World, film: Film): Promise<void> => {
+  const { desk } = world;
+  const { id, couple } = film;
+  await (await rowOf(world, film)).locator('button').first().click();
+  await desk.until(async () => (await savedFilm(desk.page)).projectId === id, `${couple}’s film`);
+};
+
+/** Its newest round, once none is made any more. */
+export const newestRound = ({ desk }: World) =>
+  desk.until(async () => {
+    const { drafts } = await savedFilm(desk.page);
+    const isMade = await desk.page.locator('.vel-generatebtn[aria-busy=true]').count();
+    return isMade === 0 ? drafts?.at(-1) : null;
+  }, 'the round');
+
+/** What its steps and its board say of a film, in the words and places that a user sees. */
+export interface Shown {
+  songs: string[];
+  sections: string[];
+  tags: string[];
+  shots: string[];
+  rounds: string[];
+}
+
+const textsOf = (places: Locator): Promise<string[]> =>
+  places.evaluateAll((all) =>
+    all.map((place) => {
+      const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT);
+      const words: string[] = [];
+      while (texts.nextNode()) words.push(texts.currentNode.textContent?.trim() ?? '');
+      return words.join(' ');
+    }),
+  );
+
+const lookAtSongs = async (world: World): Promise<string[]> => {
+  const { page } = world.desk;
+  await showStep(world, 'Song');
+  const clips = page.locator('.music-clip');
+  await clips.first().waitFor();
+  const places = await clips.evaluateAll((all) =>
+    all.map((clip) => {
+      const round = (text = '') => text.replace(/\d+\.\d+/g, (number) => (+number).toFixed(1));
+      const parts = [...clip.querySelectorAll<HTMLElement>('.music-handle')];
+      const handles = parts.map((part) => [part.ariaLabel, round(part.style.cssText)].join(' '));
+      // How much time the timeline shows is nobody's decision.
+      const { offsetLeft, offsetWidth } = clip as HTMLElement;
+      const unit = (all[0] as HTMLElement).offsetWidth;
+      const place = [offsetLeft, offsetWidth].map((pixels) => (pixels / unit).toFixed(1));
+      return [...place, ...handles].join('; ');
+    }),
+  );
+  return [...(await textsOf(page.locator('.music-head[data-selected] > :not(footer)'))), ...places];
+};
+
+const lookAtTags = async (world: World): Promise<string[]> => {
+  const { page } = world.desk;
+  await showStep(world, 'Tag');
+  const cards = page.locator('.mp-card');
+  await cards.first().waitFor();
+  const sections = await textsOf(page.locator('.mp-section'));
+  const clips = await cards.evaluateAll((all) =>
+    all.map((card) => {
+      const name = card.querySelector('.mp-name')?.getAttribute('title');
+      return `${name} ${(card as HTMLElement).style.getPropertyValue('--tag')}`;
+    }),
+  );
+  return [...sections, ...clips];
+};
+
+const lookAtShots = async (world: World): Promise<string[]> => {
+  await showBoard(world);
+  return world.desk.page.locator('[data-section-id]').evaluateAll((all) =>
+    all.map((section) => {
+      const tiles = [...section.querySelectorAll<HTMLElement>('.vel-clustergrid > *')];
+      const names = tiles.map(({ dataset: { filmFrame }, title, ariaDescription }) => {
+        if (!filmFrame) return [title, ariaDescription].join(' ');
+        const [path = '', start = 0, , rotation = 0] = JSON.parse(filmFrame);
+        return `${path.split('/').at(-1)}@${start}+${rotation ?? 0}`;
+      });
+      return [section.getAttribute('data-section-id'), ...names].join(' ');
+    }),
+  );
+};
+
+const lookAtRounds = async ({ desk }: World): Promise<string[]> => {
+  const rounds = desk.button('Rounds');
+  const isOpen = (await rounds.getAttribute('aria-expanded')) === 'true';
+  if (!isOpen) await rounds.click();
+  const list = desk.page.locator('.vel-dockroundlist');
+  await list.waitFor();
+  const texts = await textsOf(list.locator('.vel-dockround'));
+  if (!isOpen) await rounds.click();
+  return texts;
+};
+
+const lookAtSections = async (world: World): Promise<string[]> => {
+  await showStep(world, 'Sections');
+  const parts = world.desk.page.getByRole('group', { name: /Drag to reorder/ });
+  await parts.first().waitFor();
+  return textsOf(parts);
+};
+
+/** Each step takes a moment to be shown: those are left out that nobody has touched. */
+export const look = async (world: World): Promise<Partial<Shown>> => {
+  await newestRound(world);
+  const { touched } = world.open;
+  return {
+    ...(touched.includes('Song') && { songs: await lookAtSongs(world) }),
+    ...(touched.includes('Sections') && { sections: await lookAtSections(world) }),
+    ...(touched.includes('Tag') && { tags: await lookAtTags(world) }),
+    shots: await lookAtShots(world),
+    rounds: await lookAtRounds(world),
+  };
+};
+
+/** Both films with their first round. */
+export const beginFilms = async (desk: Desk): Promise<Known> => {
+  const canHear = (await canSpeak()) && (await hasRecogniser());
+  const films = ['Ana & Tom', 'Lia & Noa'].map(
+    (couple, index): Film => ({
+      ...{ id: `proj_${index}`, couple, folder: couple, firstClip: index * CLIPS },
+      hasSpeech: index === 1 && canHear,
+      touched: [],
+    }),
+  );
+  const records = await Promise.all(films.map((film) => storedFilm(desk, film)));
+  await desk.page.evaluate(
+    (projects) => window.tovixProjectStorage.saveProjects(projects),
+    films.map(({ id, couple }, index) => ({
+      ...{ id, name: couple, renamed: true, flow: records[index] ?? {} },
+    })),
+  );
+  const [first = films[0] as Film, ...others] = films;
+  const world: World = { desk, films, open: first };
+  for (const film of [first, ...others]) {
+    await openFilm(world, film);
+    if (film.hasSpeech) {
+      await showStep(world, 'Footage');
+      await desk.button('Speeches').click();
+      await showStep(world, 'Tag');
+    }
+    await desk.page.locator('.mp-palette-generate:enabled').click();
+    await newestRound(world);
+    film.shown = await look(world);
+    world.open = film;
+  }
+  return { films, open: world.open };
+};

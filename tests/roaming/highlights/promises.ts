@@ -1,0 +1,68 @@
+import { strict as assert } from 'node:assert';
+import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
+import { readTimes } from '../../../scripts/sample/told-times.ts';
+import { savedFilm } from '../../support/open-film.ts';
+import type { UserPromise } from '../engine.ts';
+import {
+  type Known,
+  nameOf,
+  newestRound,
+  projectIds,
+  shots,
+  showBoard,
+  type World,
+} from './film.ts';
+
+const FPS = 25;
+/** Clips tell their time in eighths of a second. */
+const EXACT = 0.2;
+/** A turned or coloured picture is not read. */
+const UNREAD = '?';
+
+/** What a film holds must be what its board shows, in this order. */
+const holdsItsBoard = async (world: World): Promise<void> => {
+  const { moviePath = '', picks = [], documentary } = await newestRound(world);
+  const opening = documentary?.duration ?? 0;
+  const { firstClip } = world.open;
+  await showBoard(world);
+  const tiles = await shots(world).all();
+  const shown = await Promise.all(tiles.map(nameOf));
+  const [found, times] = await Promise.all([readColourShots(moviePath), readTimes(moviePath)]);
+  const { review, boardEdits } = await savedFilm(world.desk.page);
+  const slots = boardEdits?.roundSlots ?? review?.song_contract?.slots ?? [];
+  const film = slots.map(({ start, end }, index) => {
+    const { rotation, color } = picks[index] ?? {};
+    if (rotation || color) return UNREAD;
+    const middle = Math.round((opening + (start + end) / 2) * FPS);
+    const shot = found.find(({ from, to }) => from <= middle && middle < to);
+    return shot ? `C${String(shot.clip - firstClip + 1).padStart(2, '0')}.mp4` : 'nothing';
+  });
+  assert.deepEqual(
+    film,
+    shown.map((name, index) => (film[index] === UNREAD ? UNREAD : name)),
+  );
+  for (const [index, { start }] of slots.entries()) {
+    const pick = picks[index];
+    if (film[index] === UNREAD || !pick) continue;
+    const time = times[Math.round((opening + start) * FPS) + 1] ?? -1;
+    assert(
+      Math.abs(time - pick.start) < EXACT,
+      `Shot ${index + 1}, ${shown[index]}, begins at ${time} s in place of ${pick.start} s`,
+    );
+  }
+};
+
+export const promises: UserPromise<Known>[] = [
+  {
+    promise: 'A film holds what its board shows',
+    after: ['Generate a film', 'Ask for changes in words'],
+    check: holdsItsBoard,
+  },
+  {
+    promise: 'Every film stays until it is deleted, and no other one comes',
+    check: async (world) => {
+      const ids = world.films.map(({ id }) => id);
+      assert.deepEqual((await projectIds(world)).toSorted(), ids.toSorted());
+    },
+  },
+];
