@@ -20,8 +20,12 @@ const KEEPS_NAMES = 'globalThis.__name = (named) => named';
 const EDITOR = 'editor@example.com';
 
 /** What is said when the service or a drive does not answer, or a page is left while it asks. */
-const SAID_OF_THE_LINE =
-  /Upload stopped:|Failed to load resource|net::ERR|ERR_CONNECTION|Failed to fetch|ECONN/;
+const EXPECTED = new RegExp(
+  [
+    ...['Upload stopped:', 'Failed to load resource', 'net::ERR', 'ERR_CONNECTION'],
+    ...['Failed to fetch', 'ECONN', 'Reconnect the original drive'],
+  ].join('|'),
+);
 
 /** Where somebody works: the application's window, the service, and the drive with the footage. */
 export interface Desk {
@@ -43,6 +47,7 @@ export interface Desk {
   kill: () => Promise<void>;
   takeDrive: () => void;
   stopService: () => Promise<void>;
+  isDriveAway: () => boolean;
   isCutOff: () => boolean;
   /** The drive and the service are there again. */
   reconnect: () => Promise<void>;
@@ -64,7 +69,7 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
 
   const listen = (page: Page) => {
     const add = (text: string) => {
-      if (!SAID_OF_THE_LINE.test(text)) errors.push(text);
+      if (!EXPECTED.test(text)) errors.push(text);
     };
     page.on('pageerror', (error) => add(`In the page: ${error.stack ?? error}`));
     page.on('console', (message) => {
@@ -118,6 +123,7 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
       isServiceAway = true;
       for (const path of SERVICE) await control('answers', { path, drop: true, times: 1e9 });
     },
+    isDriveAway: () => existsSync(unplugged),
     isCutOff: () => isServiceAway || existsSync(unplugged),
     reconnect: async () => {
       if (existsSync(unplugged)) renameSync(unplugged, drive);

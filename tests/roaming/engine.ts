@@ -155,6 +155,8 @@ export const keepBeginning = async <Known extends object>(
 const openBeginning = async ({ startService, beginning }: RoamOptions): Promise<Desk> => {
   if (!beginning) return openDesk({ startService });
   const { copy, folder, port } = beginning;
+  // One that was broken off left its own.
+  removeFolder(folder);
   cpSync(copy, folder, { recursive: true, preserveTimestamps: true });
   return openDesk({ startService, folder, port });
 };

@@ -36,6 +36,8 @@ With --long a row that fails is not shortened.`);
 
 // The programs in the working folder may be another checkout's: then its service goes with them.
 const { startService } = await import(join(process.cwd(), 'service/server.ts'));
+// Only an exit takes the application along.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1));
 const endFfmpeg = lightFfmpeg();
 const say = (line: string) => console.log(line);
 

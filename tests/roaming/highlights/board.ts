@@ -6,11 +6,12 @@ import type { Locator, Page } from 'playwright-core';
 import { savedFilm } from '../../support/open-film.ts';
 import type { Action, Chance } from '../engine.ts';
 import {
-  isOnBoard,
+  hasBoard,
   type Known,
   look,
   nameOf,
   newestRound,
+  openFilm,
   shots,
   showBoard,
   type World,
@@ -63,10 +64,35 @@ export const generate = async (world: World): Promise<number> => {
   return before + 1;
 };
 
+/** A board whose sections have too few shots asks for them first. */
 const canGenerate = async (world: World) => {
-  const button = world.desk.button('GENERATE');
-  return (await button.isVisible()) && (await button.isEnabled());
+  if (!(await hasBoard(world))) return false;
+  await showBoard(world);
+  return world.desk.button('GENERATE').isVisible();
 };
+
+/** Whoever leaves meanwhile finds the round when they come back. */
+const LEAVE: Record<string, (world: World) => Promise<void>> = {
+  'loaded the window again': async ({ desk }) => {
+    await desk.page.reload();
+  },
+  'quit and started': async ({ desk }) => {
+    await desk.quit();
+    await desk.start();
+  },
+  'killed and started': async ({ desk }) => {
+    await desk.kill();
+    await desk.start();
+  },
+  'opened another film': async (world) => {
+    const other = world.films.find((film) => film !== world.open);
+    if (other) await openFilm(world, other);
+  },
+};
+
+/** A film that opens with speech is not revised in words. */
+const canRevise = async (world: World) =>
+  (await canGenerate(world)) && (await world.desk.page.locator('[data-docu-kind]').count()) === 0;
 
 const inRounds = async <Result>(
   { desk }: World,
@@ -121,7 +147,8 @@ export const boardActions: Action<Known>[] = [
   {
     name: 'Swap two shots',
     often: 3,
-    isPossible: isOnBoard,
+    anytime: true,
+    isPossible: hasBoard,
     act: async (world, chance) => {
       await showBoard(world);
       const [from, to] = twoOf(await shots(world).count(), chance).map((at) =>
@@ -140,7 +167,7 @@ export const boardActions: Action<Known>[] = [
   {
     name: 'Show the next shot',
     often: 3,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: async (world, chance) => {
       const { tile, at } = await anyShot(world, chance);
       const before = await nameOf(tile);
@@ -150,7 +177,7 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Turn a shot',
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: async (world, chance) => {
       const { tile, at } = await anyShot(world, chance);
       await inMenuOf(world, tile, /^Rotate/);
@@ -159,7 +186,7 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Change a shot’s speed',
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: async (world, chance) => {
       const { tile, at } = await anyShot(world, chance);
       const isChanged = await inMenuOf(world, tile, /^Speed/);
@@ -168,7 +195,7 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Colour a shot',
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: async (world, chance) => {
       const { tile, at } = await anyShot(world, chance);
       await inMenuOf(world, tile, /^Color/);
@@ -183,7 +210,8 @@ export const boardActions: Action<Known>[] = [
   {
     name: 'Take a step back',
     often: 2,
-    isPossible: isOnBoard,
+    anytime: true,
+    isPossible: hasBoard,
     act: async ({ desk, open }) => {
       await desk.page.keyboard.press('Control+z');
       return `${open.couple}: took a step back`;
@@ -191,7 +219,7 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Do it again',
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: async ({ desk, open }) => {
       await desk.page.keyboard.press('Control+Shift+z');
       return `${open.couple}: did again what was taken back`;
@@ -204,8 +232,66 @@ export const boardActions: Action<Known>[] = [
     act: async (world) => `${world.open.couple}: made round ${await generate(world)}`,
   },
   {
+    name: 'Leave while a round is made',
+    isPossible: canGenerate,
+    act: async (world, { of }) => {
+      await showBoard(world);
+      const before = await roundCount(world);
+      const way = of(Object.keys(LEAVE));
+      await world.desk.button('GENERATE').click();
+      await LEAVE[way]?.(world);
+      await openFilm(world, world.open);
+      await world.desk.until(async () => (await roundCount(world)) > before, 'the round');
+      await newestRound(world);
+      return `${world.open.couple}: ${way} while round ${before + 1} was made`;
+    },
+  },
+  {
+    name: 'Generate without the drive',
+    often: 2,
+    anytime: true,
+    isPossible: async (world) => world.desk.isDriveAway() && (await canGenerate(world)),
+    act: async (world) => {
+      const before = await roundCount(world);
+      await world.desk.button('GENERATE').click();
+      const why = world.desk.page.getByText(/drive/i).first();
+      await world.desk.until(
+        async () => (await roundCount(world)) > before || (await why.isVisible()),
+        'a round, or why there is none',
+      );
+      return `${world.open.couple}: pressed GENERATE without the drive`;
+    },
+  },
+  {
+    name: 'Change a shot while words are worked on',
+    often: 0.5,
+    isPossible: async (world) => (await canRevise(world)) && (await shots(world).count()) > 2,
+    act: async (world) => {
+      const { page, button, control, until } = world.desk;
+      const shown = await namesOnBoard(world);
+      await control('hold', { work: 'revisions' });
+      await button('Revisions').click();
+      const notes = page.getByRole('textbox', { name: 'Requested changes' });
+      await notes.fill('Replace the first shot.');
+      const before = await roundCount(world);
+      await button('GENERATE').click();
+      await page.getByText('Changes sent.').waitFor();
+      await button('Revisions').click();
+      const last = shots(world).last();
+      await last.click();
+      const chosen = await nameOf(last);
+      await control('release', { work: 'revisions' });
+      await until(async () => (await roundCount(world)) > before, 'the round');
+      await newestRound(world);
+      const now = await namesOnBoard(world);
+      if (now[0] === shown[0] || now.at(-1) !== chosen)
+        throw new Error(`The first of ${shown} was to be replaced, the last is ${chosen}: ${now}`);
+      return `${world.open.couple}: the first shot in words, the last by hand: ${now}`;
+    },
+  },
+  {
     name: 'Look at another round and come back',
-    isPossible: async (world) => (await isOnBoard(world)) && (await roundCount(world)) > 1,
+    isPossible: async (world) => (await hasBoard(world)) && (await roundCount(world)) > 1,
     act: async (world, { below }) => {
       const before = await look(world);
       const looked = await inRounds(world, async (rounds) => {
@@ -225,7 +311,7 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Go on from another round',
-    isPossible: async (world) => (await isOnBoard(world)) && (await roundCount(world)) > 1,
+    isPossible: async (world) => (await hasBoard(world)) && (await roundCount(world)) > 1,
     act: async (world, { below }) => {
       const text = await inRounds(world, async (rounds) => {
         const round = rounds.nth(below(await rounds.count()));
@@ -238,7 +324,7 @@ export const boardActions: Action<Known>[] = [
   {
     name: 'Remove a round',
     often: 0.5,
-    isPossible: async (world) => (await isOnBoard(world)) && (await roundCount(world)) > 2,
+    isPossible: async (world) => (await hasBoard(world)) && (await roundCount(world)) > 2,
     act: async (world, { below }) => {
       const before = await roundCount(world);
       const text = await inRounds(world, async (rounds) => {
@@ -255,7 +341,7 @@ export const boardActions: Action<Known>[] = [
   {
     name: 'Take a clip from Storage',
     often: 2,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: async (world, chance) => {
       await showBoard(world);
       const storage = world.desk.button('Storage');
@@ -286,7 +372,7 @@ export const boardActions: Action<Known>[] = [
   {
     name: 'Ask for changes in words',
     often: 2,
-    isPossible: canGenerate,
+    isPossible: canRevise,
     act: async (world, { of }) => {
       const { page, button, until } = world.desk;
       const text = of([SWAP, ...Object.keys(REQUESTS)]);
@@ -313,7 +399,11 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Export the film',
-    isPossible: async ({ desk }) => desk.page.getByText('EXPORT', { exact: true }).isVisible(),
+    isPossible: async (world) => {
+      if (!(await hasBoard(world))) return false;
+      await showBoard(world);
+      return world.desk.page.getByText('EXPORT', { exact: true }).isVisible();
+    },
     act: async ({ desk, open }) => {
       const path = join(desk.downloads, `${open.couple}.mp4`);
       rmSync(path, { force: true });

@@ -86,7 +86,7 @@ const storedFilm = async (
       for (const [name, key] of Object.entries(SONGS))
         await makeSong(into, name, { ...SONG, key: key + firstClip / CLIPS });
       const clips = await makeColourClips(into, CLIPS, {
-        ...{ seconds: CLIP_SECONDS, after: firstClip, hasSound: true, tellsTime: true, fps: 50 },
+        ...{ seconds: CLIP_SECONDS, after: firstClip, tellsTime: true, fps: 50 },
       });
       for (const [index, clip] of clips.entries())
         renameSync(clip, join(into, `C${String(index + 1).padStart(2, '0')}.mp4`));
@@ -137,6 +137,10 @@ export const showStep = async (
 export const isOnBoard = ({ desk }: World) =>
   desk.button('GENERATE').or(desk.button('ADJUST SHOTS')).first().isVisible();
 
+/** Whatever step is shown: no film is being made in its place. */
+export const hasBoard = ({ desk }: World): Promise<boolean> =>
+  desk.page.locator('.vel-stepchip:not([aria-disabled])').filter({ hasText: 'Export' }).isVisible();
+
 export const shots = ({ desk }: World) =>
   desk.page.locator('.vel-clustergrid > .vel-boardtile[data-film-key]');
 
@@ -171,6 +175,7 @@ export const openFilm = async (world: World, film: Film): Promise<void> => {
   const { id, couple } = film;
   await (await rowOf(world, film)).locator('button').first().click();
   await desk.until(async () => (await savedFilm(desk.page)).projectId === id, `${couple}’s film`);
+  await desk.page.locator('.vel-stage[data-step]').waitFor();
 };
 
 /** Its newest round, once none is made any more. */
@@ -307,7 +312,12 @@ export const beginFilms = async (desk: Desk): Promise<Known> => {
       await desk.button('Speeches').click();
       await showStep(world, 'Tag');
     }
-    await desk.page.locator('.mp-palette-generate:enabled').click();
+    // Pressed before its clips were looked at, Generate only begins that.
+    const generate = desk.page.locator('.mp-palette-generate:enabled');
+    await desk.until(async () => {
+      if (await generate.isVisible()) await generate.click();
+      return (await savedFilm(desk.page)).cloudJobId;
+    }, `${film.couple}’s job`);
     await newestRound(world);
     film.shown = await look(world);
     world.open = film;

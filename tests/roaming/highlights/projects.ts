@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { savedFilm } from '../../support/open-film.ts';
 import type { Action } from '../engine.ts';
 import {
+  hasBoard,
   isOnBoard,
   type Known,
   look,
@@ -24,7 +25,7 @@ export const projectActions: Action<Known>[] = [
   {
     name: 'Open another film',
     often: 2,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: async (world, { of }) => {
       world.open.shown = await look(world);
       const next = of(world.films.filter((film) => film !== world.open));
@@ -37,7 +38,7 @@ export const projectActions: Action<Known>[] = [
   {
     name: 'Tag clips and make the film anew',
     often: 0.5,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: async (world, { below }) => {
       const { desk, open } = world;
       const { drafts = [] } = await savedFilm(desk.page);
@@ -89,7 +90,7 @@ export const projectActions: Action<Known>[] = [
   {
     name: 'Rename the footage’s folder and find it again',
     often: 0.5,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: async (world) => {
       const { desk, open } = world;
       const folder = `${open.couple} ${Date.now() % 10_000}`;

@@ -1,6 +1,7 @@
 import { strict as assert } from 'node:assert';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import { readTimes } from '../../../scripts/sample/told-times.ts';
+import { restoreFilm } from '../../../ui/film/record.ts';
 import { savedFilm } from '../../support/open-film.ts';
 import type { UserPromise } from '../engine.ts';
 import {
@@ -12,6 +13,7 @@ import {
   showBoard,
   type World,
 } from './film.ts';
+import { farFromSongs } from './heard.ts';
 
 const FPS = 25;
 /** Clips tell their time in eighths of a second. */
@@ -52,11 +54,33 @@ const holdsItsBoard = async (world: World): Promise<void> => {
   }
 };
 
+/** Louder, softer, faded or placed otherwise, or another song. */
+const OTHER_MUSIC = 0.2;
+/** At its end a film fades out. */
+const ENDING_SECONDS = 2;
+
+const soundsAsItsSongs = async (world: World): Promise<void> => {
+  const { moviePath = '', total = 0, documentary } = await newestRound(world);
+  const from = documentary?.duration ?? 0;
+  const { songs } = restoreFilm(await savedFilm(world.desk.page));
+  const seconds = total - from - ENDING_SECONDS;
+  const { time, share } = await farFromSongs(moviePath, songs, { from, seconds });
+  assert(
+    share < OTHER_MUSIC,
+    `At ${time} s the film does not sound as its songs are set: ${share.toFixed(2)} of it is other`,
+  );
+};
+
 export const promises: UserPromise<Known>[] = [
   {
     promise: 'A film holds what its board shows',
     after: ['Generate a film', 'Ask for changes in words'],
     check: holdsItsBoard,
+  },
+  {
+    promise: 'A film sounds as its songs are set',
+    after: ['Generate a film'],
+    check: soundsAsItsSongs,
   },
   {
     promise: 'Every film stays until it is deleted, and no other one comes',

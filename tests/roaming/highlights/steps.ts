@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import type { Locator } from 'playwright-core';
 import type { Action, Chance } from '../engine.ts';
-import { isOnBoard, type Known, SONG_NAMES, showStep, songOf, touch, type World } from './film.ts';
+import { hasBoard, type Known, SONG_NAMES, showStep, songOf, touch, type World } from './film.ts';
 
 /** What an editor decides on the steps that lead to a film. */
 
@@ -44,7 +44,7 @@ const hasSecondSong = ({ desk }: World) => desk.page.locator('.music-clip').nth(
 export const stepActions: Action<Known>[] = [
   {
     name: 'Change a song’s volume',
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: onSong(async (world, chance) => {
       const song = await anySong(world, chance);
       await world.desk.page.locator('.music-head').nth(song).click();
@@ -57,7 +57,7 @@ export const stepActions: Action<Known>[] = [
   {
     name: 'Trim or fade a song',
     often: 2,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: onSong(async (world, chance) => {
       const song = await anySong(world, chance);
       const name = chance.of(HANDLES);
@@ -70,7 +70,7 @@ export const stepActions: Action<Known>[] = [
   {
     name: 'Replace a song',
     often: 0.5,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: onSong(async (world, chance) => {
       const path = songOf(world, chance.of(SONG_NAMES));
       const song = await anySong(world, chance);
@@ -84,7 +84,7 @@ export const stepActions: Action<Known>[] = [
   {
     name: 'Add or remove a second song',
     often: 0.5,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: onSong(async (world, chance) => {
       const { page, button, stage } = world.desk;
       if (await hasSecondSong(world)) {
@@ -104,7 +104,7 @@ export const stepActions: Action<Known>[] = [
   {
     name: 'Move a border between sections',
     often: 2,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: onSections(async ({ desk }, sections, chance) => {
       const borders = desk.page.getByTitle('Drag — snaps to transitions');
       if ((await borders.count()) === 0) return 'has one section only';
@@ -116,7 +116,7 @@ export const stepActions: Action<Known>[] = [
   {
     name: 'Put sections in another order',
     often: 0.5,
-    isPossible: isOnBoard,
+    isPossible: hasBoard,
     act: onSections(async (_world, sections, { below }) => {
       const section = sections.nth(below(await sections.count()));
       await section.focus();
@@ -125,8 +125,32 @@ export const stepActions: Action<Known>[] = [
     }),
   },
   {
+    name: 'Add or remove a section',
+    often: 0.5,
+    isPossible: hasBoard,
+    act: onSections(async ({ desk }, sections, { below, of }) => {
+      const count = await sections.count();
+      const names = await sections.locator('b').allTextContents();
+      if (count > 2) {
+        const section = sections.nth(below(count));
+        await section.getByRole('button', { name: 'Remove section' }).click();
+        await desk.until(async () => (await sections.count()) < count, 'a section to go');
+      } else {
+        await desk.button('Add section').click();
+        const missing = ['Preparation', 'Outdoor', 'Party'].filter((name) => !names.includes(name));
+        await desk.page
+          .getByRole('button', { name: new RegExp(`^${of(missing)}`) })
+          .first()
+          .click();
+        await desk.until(async () => (await sections.count()) > count, 'the section');
+      }
+      return `sections are ${(await sections.locator('b').allTextContents()).join(', ')}`;
+    }),
+  },
+  {
     name: 'Look at the steps',
-    isPossible: isOnBoard,
+    anytime: true,
+    isPossible: hasBoard,
     act: async (world, { of }) => {
       const step = of(['Song', 'Footage', 'Sections', 'Tag'] as const);
       await showStep(world, step);
