@@ -11,12 +11,4 @@ export const promisesOfAll: UserPromise[] = [
         throw new Error('The window says: Something went wrong');
     },
   },
-  {
-    promise: 'Nobody is asked for a drive that is there',
-    after: ['All is there again'],
-    check: async ({ desk }) => {
-      const asks = desk.page.getByText('Connect the drive').first();
-      await desk.until(async () => !(await asks.isVisible()), 'the end of “Connect the drive”');
-    },
-  },
 ];

@@ -55,10 +55,12 @@ export const projectActions: Action<Known>[] = [
       const name = await button.innerText();
       await button.click();
       if (name !== 'Generate') return `${open.couple}: clip ${card + 1} had its tag already`;
-      await desk.until(
-        async () => (await isOnBoard(world)) && (await jobOf(world)) !== job,
-        'the film that is made anew',
-      );
+      const shortage = desk.page.locator('.mp-capacity');
+      const answer = await desk.until(async () => {
+        if (await shortage.isVisible()) return 'short';
+        return (await isOnBoard(world)) && (await jobOf(world)) !== job ? 'made' : null;
+      }, 'the film that is made anew');
+      if (answer === 'short') return `${open.couple}: ${await shortage.innerText()}`;
       await newestRound(world);
       const added = (await projectIds(world)).filter((id) => !ids.includes(id));
       // A film that nobody has worked on gives its place to the new one.
@@ -100,7 +102,7 @@ export const projectActions: Action<Known>[] = [
       await openFilm(world, open);
       await showStep(world, 'Tag');
       desk.stage.choose(join(desk.drive, folder));
-      await desk.button('Relink…').click();
+      await desk.page.locator('.mp-offline').getByRole('button').click();
       await desk.until(async () => {
         const { files = [] } = await savedFilm(desk.page);
         return files?.every(({ path }) => path.includes(folder));

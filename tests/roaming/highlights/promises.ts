@@ -89,4 +89,12 @@ export const promises: UserPromise<Known>[] = [
       assert.deepEqual((await projectIds(world)).toSorted(), ids.toSorted());
     },
   },
+  {
+    promise: 'Nobody is asked for a drive that is there',
+    after: ['All is there again'],
+    check: async ({ desk }) => {
+      const asks = desk.page.getByText('Connect the drive').first();
+      await desk.until(async () => !(await asks.isVisible()), 'the end of “Connect the drive”');
+    },
+  },
 ];
