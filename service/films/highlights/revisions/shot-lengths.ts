@@ -54,7 +54,9 @@ export const lengthen = (round: Round, places: number[], isNamed: boolean): Gran
   const isMet = isNamed ? done === places.length : done > 0;
   return {
     done,
-    reason: isMet ? '' : 'A shot goes on through the cut beside it, and not every one could here.',
+    reason: isMet
+      ? ''
+      : 'Cuts follow the music: a longer shot also takes the place beside it. Here a clip was too short for that, or the shot beside it stays.',
   };
 };
 

@@ -20,10 +20,11 @@ export type Wish = { request: string } & (
   | { kind: 'refused'; reason: string; places?: number[] }
 );
 
-const NOT_UNDERSTOOD =
-  'This was not understood. Ask for another shot, longer or shorter shots, more or less of a section, a film without a clip, or a turned picture.';
+const NOT_UNDERSTOOD = 'This was not understood.';
+const ADVICE =
+  'Ask for another shot, longer or shorter shots, more or less of a section, a film without a clip, or a turned picture.';
 const ORDER = 'Drag shots on the board to change their order.';
-const NOT_PUT_IN = 'A clip can be left out by its name, not put in. Drag it into the film instead.';
+const BY_NAME = 'By its name a clip can only be left out. To have it in the film, drag it there.';
 
 /** How far a picture is to be turned, clockwise; null as it was filmed. "Sideways" does not tell. */
 const degreesIn = (text: string): number | null | undefined => {
@@ -76,7 +77,7 @@ const readUnclear = ({ request, words }: Clause, meaning: Meaning): Wish => {
   const problem = unnamed && shotsMeant([unnamed], meaning);
   if (problem && 'problem' in problem) return refused(problem.problem);
   if (has(words, 'Z')) return refused(ORDER);
-  return refused(has(words, 'f') ? NOT_PUT_IN : NOT_UNDERSTOOD);
+  return refused(has(words, 'f') ? BY_NAME : NOT_UNDERSTOOD);
 };
 
 const readWish = (clause: Clause, meaning: Meaning): Wish => {
@@ -160,6 +161,15 @@ const keepsUnknown = ({ says, words }: Clause): boolean => {
   return says === 'unclear' && /[?y]/.test(letters) && /K|V.*Q|N.*[RXVU]|G/.test(letters);
 };
 
+/** What can be asked for is told once, however many wishes nobody understood. */
+const withAdvice = (wishes: Wish[]): Wish[] => {
+  const isUnclear = (wish: Wish) => wish.kind === 'refused' && wish.reason === NOT_UNDERSTOOD;
+  const last = wishes.findLastIndex(isUnclear);
+  return wishes.map((wish, at) =>
+    at === last ? { ...wish, reason: `${NOT_UNDERSTOOD} ${ADVICE}` } : wish,
+  );
+};
+
 /** A wish for whatever a section or the film shows. */
 const isSweeping = (wish: Wish): boolean =>
   ['none', 'more', 'less'].includes(wish.kind) ||
@@ -180,7 +190,7 @@ export const readWishes = (notes: string, meaning: Meaning): Wish[] => {
   );
   const rest = [...before.keys()].filter((place) => !named.has(place));
   const unknown = clauses.find(keepsUnknown);
-  return wishes.map((wish, at) => {
+  const read = wishes.map((wish, at): Wish => {
     if (unknown && isSweeping(wish)) {
       const reason = `Name the shots by their numbers: which ones “${unknown.request}” means is not known.`;
       return { request: wish.request, kind: 'refused', reason };
@@ -189,4 +199,5 @@ export const readWishes = (notes: string, meaning: Meaning): Wish[] => {
       ? { ...wish, places: rest }
       : wish;
   });
+  return withAdvice(read);
 };

@@ -140,6 +140,8 @@ const SIGNS: [letter: string, pattern: RegExp][] = [
     ),
   ],
   ['n', new RegExp(String.raw`(?:${LIST})+(?!\s*(?:%|x\b|s\b|sec|min|hour|frame|shots?\b))`, 'iy')],
+  // At its end a wish doesn't say how much: "no C0001 any more".
+  ['', /any\s?more(?=\s*(?:[.,;!]|$))/iy],
   ['L', /slower(?=\s+cut)/iy],
   ['H', /(?:faster|quicker)(?=\s+cut)/iy],
   ['X', /cut(?=\s+(?:the|this|that|shots?|all)\b)/iy],
