@@ -78,12 +78,14 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
     if (!plan?.clips.length) return;
     const sounds = plan.clips.flatMap(({ audioPath }) => audioPath || []);
     // They are the application's own, and can be made again.
-    const isHeard = isSameList(recorders, plan.recorders) && !(await missingFiles(sounds)).length;
-    if (isHeard) return;
+    const areLost = (await missingFiles(sounds)).length > 0;
+    if (isSameList(recorders, plan.recorders) && !areLost) return;
     if (recorders.length > 0) say(LISTENING);
     const { status, result } = sound.recorders.state.getState();
     const recordings =
-      status === 'done' ? (result?._origins ?? []) : await findRecordings(plan.clips, recorders);
+      status === 'done' && !areLost
+        ? (result?._origins ?? [])
+        : await findRecordings(plan.clips, recorders);
     script.change(({ plan }) => ({
       plan: plan && { ...plan, recorders, clips: heardBy(plan.clips, recordings) },
     }));

@@ -228,6 +228,11 @@ test('a round is heard by the recorders of now, also where its script was not op
   expect(await heardIn()).toEqual(['/bed.m4a']);
   film.setState({ boardDocumentarySignature: documentary.signature() });
   expect(documentary.hasChanged()).toBe(false);
+  // It was cleared away with other files that can be made again.
+  gone.add('/bed.m4a');
+  recorded.path = '/again.m4a';
+  expect(await heardIn()).toEqual(['/again.m4a']);
+  gone.clear();
   documentary.script.change(() => ({ recorders: [] }));
   expect(await heardIn()).toEqual([undefined]);
 });
