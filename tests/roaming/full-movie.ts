@@ -1,6 +1,6 @@
 import { strict as assert } from 'node:assert';
 import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import type { StoredFlow } from '../../common/films/flow.ts';
@@ -13,6 +13,7 @@ import { makeColourClips, readColourShots } from '../../scripts/sample/colour-cl
 import { beatTimes, makeSong } from '../../scripts/sample/song.ts';
 import { generateFilm, type TestHouse } from '../../service/test-client.ts';
 import { multicamJob } from '../../ui/fullmovie/multicam/cloud-job.ts';
+import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import { scanOf } from '../support/film.ts';
 import { heardFar, record, speechLoudness } from '../support/speech.ts';
 import type { Desk } from './desk.ts';
@@ -20,7 +21,7 @@ import type { Action, Chance, Player, UserPromise, World as WorldOf } from './en
 import { fillFolder } from './footage.ts';
 
 const SONG = { bpm: 120, seconds: 8 };
-const CEREMONY_SECONDS = 24;
+const CEREMONY_SECONDS = 14;
 const CLIP_SECONDS = 3;
 /** Of one couple, by what they are filmed for: their colours stand in this order. */
 const CLIPS = { ceremony: 2, evening: 2, outro: 4, spare: 6 };
@@ -34,6 +35,8 @@ interface Movie {
   chapters: ShownChapter[];
   /** Clips that no chapter has yet. */
   spare: string[];
+  /** The chapter whose cut is under way at the service. */
+  cutting?: string;
   /** By the names of chapters, the colours that may be in their films. */
   colours: Record<string, number[]>;
 }
@@ -50,6 +53,8 @@ interface Known {
   delivered: number;
   /** Names that are taken. */
   named: number;
+  /** Films that are exported while their user goes on. */
+  exports: { film: string; id: string; chapters: number[] }[];
 }
 type World = WorldOf<Known>;
 
@@ -184,6 +189,30 @@ const saveMovie = async (desk: Desk, { id, name, firstClip }: Movie): Promise<vo
   );
 };
 
+/** Another couple, of whom there are highlights only. */
+const THIRD = 'Eva & Ron';
+
+const saveThird = async ({ drive, page }: Desk): Promise<void> => {
+  const folder = join(drive, 'proj_eva');
+  const after = 2 * CLIPS_OF_COUPLE;
+  await fillFolder(folder, { CLIPS, CLIP_SECONDS, after }, (into) =>
+    makeColourClips(into, CLIPS.spare, { seconds: CLIP_SECONDS, after }),
+  );
+  const files = readdirSync(folder).map((name) => ({
+    ...{ path: join(folder, name), name, duration: CLIP_SECONDS },
+    ...{ tag: 'outdoor', tagTouched: true },
+  }));
+  const flow = {
+    ...{ projectId: 'proj_eva', stepIndex: 1, stepOrderVersion: 1, files, dupScan: scanOf(files) },
+    sections: [{ id: 'outdoor', label: 'Outdoor', start: 0, end: 1 }],
+  };
+  await page.evaluate(
+    ([name, flow]) =>
+      window.tovixProjectStorage.saveProjects([{ id: 'proj_eva', name, renamed: true, flow }]),
+    [THIRD, flow] as const,
+  );
+};
+
 const openOf = ({ movies, open }: World): Movie => {
   const movie = movies.find(({ id }) => id === open);
   if (!movie) throw new Error('No movie is open');
@@ -237,19 +266,24 @@ const openMovie = async (world: World, movie: Movie): Promise<void> => {
 
 const pills = (world: World): Promise<string[]> => cards(world).locator('.hm-pill').allInnerTexts();
 
+const canExport = ({ desk }: World) => desk.page.getByText('Full movie is ready').isVisible();
+
 const generate = async (world: World, isAwaited = true): Promise<void> => {
   const { desk } = world;
-  await desk.until(() => desk.button('Generate full movie').isEnabled(), 'Generate to be ready');
+  const button = desk.button('Generate full movie');
+  const isReady = async () => (await button.isVisible()) && (await button.isEnabled());
+  // For a moment chapters that open seem to have no films.
+  await desk.until(async () => (await canExport(world)) || (await isReady()), 'Generate');
+  if (await canExport(world)) return;
   await desk.until(
     async () => (await pills(world)).every((pill) => pill === 'Done' || pill === 'Ready'),
     'chapters that are ready',
   );
-  await desk.button('Generate full movie').click();
+  await button.click();
   if (isAwaited) await isFinished(world);
 };
 
-const isFinished = ({ desk }: World) =>
-  desk.until(() => desk.page.getByText('Full movie is ready').isVisible(), 'the finished movie');
+const isFinished = (world: World) => world.desk.until(() => canExport(world), 'the finished movie');
 
 const begin = async (desk: Desk): Promise<Known> => {
   const movies = ['Ana & Tom', 'Lia & Noa'].map((name, index): Movie => {
@@ -273,9 +307,9 @@ const begin = async (desk: Desk): Promise<Known> => {
       },
     };
   });
-  await Promise.all(movies.map((movie) => saveMovie(desk, movie)));
+  await Promise.all([...movies.map((movie) => saveMovie(desk, movie)), saveThird(desk)]);
   await desk.page.reload();
-  const known: Known = { movies, open: '', delivered: 0, named: 0 };
+  const known: Known = { movies, open: '', delivered: 0, named: 0, exports: [] };
   const world = { ...known, desk };
   for (const movie of movies) {
     await openMovie(world, movie);
@@ -290,7 +324,6 @@ const note = async (world: World): Promise<void> => {
 };
 
 const isOnScreen = (world: World) => cards(world).first().isVisible();
-const canExport = ({ desk }: World) => desk.page.getByText('Full movie is ready').isVisible();
 
 const typeName = async ({ desk }: World, name: string): Promise<void> => {
   const field = desk.page.locator('.hm-name-input');
@@ -306,30 +339,42 @@ const anyCard = async (world: World, { of }: Chance): Promise<{ card: Locator; n
   return { card: cardOf(world, name), name };
 };
 
+/** Finished ones; what is still written is hidden. */
+const filmsIn = ({ downloads }: Desk): string[] =>
+  (existsSync(downloads) ? readdirSync(downloads, { recursive: true }) : [])
+    .map(String)
+    .filter((name) => /(?<!\.part)\.mp4$/.test(name) && !basename(name).startsWith('.'));
+
 /** A film that was delivered lies elsewhere, and its name is free again. */
 const deliver = (world: World): string[] => {
   const { desk } = world;
-  if (!existsSync(desk.downloads)) return [];
-  const films = readdirSync(desk.downloads).filter((name) => name.endsWith('.mp4'));
+  const films = filmsIn(desk);
   const folder = join(desk.stage.folder, 'Delivered');
   mkdirSync(folder, { recursive: true });
   for (const name of films) {
     world.delivered += 1;
-    renameSync(join(desk.downloads, name), join(folder, `${world.delivered} ${name}`));
+    renameSync(join(desk.downloads, name), join(folder, `${world.delivered} ${basename(name)}`));
   }
   return films;
 };
 
+/** A chapter by the first of its colours: its name may change while its film is exported. */
+const chapterAt = ({ colours }: Movie, name: string): number => colours[name]?.[0] ?? -1;
+
 /** The film's shots, told by the chapters that they may come from. */
-const chaptersIn = async (film: string, { colours }: Movie): Promise<string[]> => {
-  const names: string[] = [];
+const chaptersIn = async (
+  film: string,
+  { movies }: World,
+  { colours }: Movie,
+): Promise<number[]> => {
+  const found: number[] = [];
   for (const { clip, from, to } of await readColourShots(film)) {
-    const [name = `a strange clip, ${clip}`] =
-      Object.entries(colours).find(([, own]) => own.includes(clip)) ?? [];
     // Between two chapters, or at a film's end, a fade shows other colours.
-    if (to - from > 8 && names.at(-1) !== name) names.push(name);
+    if (to - from <= 8 || clip >= movies.length * CLIPS_OF_COUPLE) continue;
+    const [first = -clip] = Object.values(colours).find((own) => own.includes(clip)) ?? [];
+    if (found.at(-1) !== first) found.push(first);
   }
-  return names;
+  return found;
 };
 
 const openOther = async (world: World, { of }: Chance): Promise<Movie> => {
@@ -338,9 +383,43 @@ const openOther = async (world: World, { of }: Chance): Promise<Movie> => {
   return next;
 };
 
+const moveChapter = async (world: World, chance: Chance): Promise<string> => {
+  const { card, name } = await anyCard(world, chance);
+  const key = chance.of(['ArrowUp', 'ArrowDown']);
+  await card.locator('.hm-grip').focus();
+  await world.desk.page.keyboard.press(`Alt+${key}`);
+  await note(world);
+  return `${openOf(world).name}: moved ${name}, ${key}`;
+};
+
+const addChapter = async (world: World, type: 'Live' | 'Multicam') => {
+  const { desk } = world;
+  world.named += 1;
+  const name = `Part ${world.named}`;
+  await desk.button('Add chapter').click();
+  await typeName(world, name);
+  const card = cardOf(world, name);
+  if ((await card.getAttribute('data-chapter-collapsed')) === 'true')
+    await card.locator('.hm-caret').click();
+  await card.getByRole('button', { name: type, exact: true }).click();
+  return { name, card };
+};
+
+/** The shortest that several cameras are cut of. */
+const LONG_SECONDS = 605;
+
+const makeLongRecordings = async (into: string): Promise<void> => {
+  const said = speechLoudness(LONG_SECONDS, 7);
+  const picture = ['-f', 'lavfi', '-i', 'color=gray:size=64x36:rate=5'];
+  await record(into, 'A.mp4', said, ...picture);
+  await record(into, 'B.mp4', said, ...picture);
+  await record(into, 'R.wav', said);
+};
+
 const actions: Action<Known>[] = [
   {
     name: 'Name a chapter',
+    anytime: true,
     isPossible: isOnScreen,
     act: async (world, chance) => {
       const { card, name } = await anyCard(world, chance);
@@ -349,6 +428,8 @@ const actions: Action<Known>[] = [
       await card.locator('.hm-name').dblclick();
       await typeName(world, next);
       const { colours } = openOf(world);
+      const movie = openOf(world);
+      if (movie.cutting === name) movie.cutting = next;
       colours[next] = colours[name] ?? [];
       delete colours[name];
       await note(world);
@@ -357,25 +438,20 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Move a chapter',
+    anytime: true,
     isPossible: async (world) => (await isOnScreen(world)) && (await cards(world).count()) > 1,
-    act: async (world, chance) => {
-      const { card, name } = await anyCard(world, chance);
-      const key = chance.of(['ArrowUp', 'ArrowDown']);
-      await card.locator('.hm-grip').focus();
-      await world.desk.page.keyboard.press(`Alt+${key}`);
-      await note(world);
-      return `${openOf(world).name}: moved ${name}, ${key}`;
-    },
+    act: moveChapter,
   },
   {
     name: 'Remove a chapter',
+    anytime: true,
     isPossible: async (world) => (await isOnScreen(world)) && (await cards(world).count()) > 2,
     act: async (world, chance) => {
       const { desk } = world;
       const { card, name } = await anyCard(world, chance);
+      if (name === openOf(world).cutting) return `${name} is being cut, and stays`;
       await card.locator('.hm-head').hover();
       const remove = card.getByRole('button', { name: 'Delete chapter' });
-      if (await remove.isDisabled()) return `${name} is made, and can't be removed`;
       await remove.click();
       await card.waitFor({ state: 'detached' });
       const isTakenBack = chance.below(2) === 0;
@@ -400,16 +476,10 @@ const actions: Action<Known>[] = [
       const { desk } = world;
       const movie = openOf(world);
       const files = movie.spare.splice(0, 1 + chance.below(2));
-      world.named += 1;
-      const name = `Part ${world.named}`;
-      await desk.button('Add chapter').click();
-      await typeName(world, name);
-      const card = cardOf(world, name);
-      if ((await card.getAttribute('data-chapter-collapsed')) === 'true')
-        await card.locator('.hm-caret').click();
-      await card.getByRole('button', { name: 'Live', exact: true }).click();
+      const { name, card } = await addChapter(world, 'Live');
       desk.stage.choose(...files);
       await card.getByText('Drop your footage').click();
+      for (const file of files) await card.getByTitle(basename(file)).click();
       const clipOf = (file: string) =>
         movie.firstClip + CLIPS.ceremony + Number(/V(\d+)/.exec(file)?.[1]) - 1;
       movie.colours[name] = files.map(clipOf);
@@ -417,6 +487,52 @@ const actions: Action<Known>[] = [
       await card.locator('.hm-caret').click();
       await note(world);
       return `${movie.name}: added ${name} with ${files.length} clips`;
+    },
+  },
+  {
+    name: 'Cut a chapter from several cameras',
+    often: 0.5,
+    isPossible: async (world) =>
+      (await canExport(world)) && world.movies.every(({ cutting }) => !cutting),
+    act: async (world) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const folder = join(desk.drive, 'long');
+      if (!existsSync(folder)) await fillFolder(folder, { LONG_SECONDS }, makeLongRecordings);
+      const { name, card } = await addChapter(world, 'Multicam');
+      for (const [place, file] of ['A.mp4', 'B.mp4', 'R.wav'].entries()) {
+        desk.stage.choose(join(folder, file));
+        await card.getByRole('button', { name: 'Choose files' }).nth(place).click();
+        await card.getByText(file).first().waitFor();
+      }
+      // It gets no further before somebody ends it.
+      await desk.control('hold', { work: 'jobs', progress: 5 });
+      await generate(world, false);
+      await card.locator('.hm-pill', { hasText: 'Processing' }).waitFor();
+      await card.locator('.hm-caret').click();
+      movie.cutting = name;
+      await note(world);
+      return `${movie.name}: began to cut ${name}`;
+    },
+  },
+  {
+    name: 'The cut fails',
+    isPossible: async (world) => (await isOnScreen(world)) && Boolean(openOf(world).cutting),
+    act: async (world) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const card = cardOf(world, movie.cutting ?? '');
+      const jobs: { id: string; status: string }[] = await desk.control('jobs');
+      const under = jobs.find(({ status }) => !['done', 'cancelled', 'error'].includes(status));
+      if (under) await desk.control(`jobs/${under.id}`, { status: 'error', errorMessage: 'No.' });
+      await desk.control('release', { work: 'jobs' });
+      await card.locator('.hm-pill', { hasText: /Failed|Setup|Ready/ }).waitFor();
+      await card.locator('.hm-head').hover();
+      await card.getByRole('button', { name: 'Delete chapter' }).click();
+      await card.waitFor({ state: 'detached' });
+      delete movie.cutting;
+      await note(world);
+      return `${movie.name}: the cut failed, and its chapter was removed`;
     },
   },
   {
@@ -432,15 +548,18 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Export the whole film',
-    often: 2,
-    isPossible: canExport,
+    isPossible: async (world) =>
+      (await canExport(world)) && !(await world.desk.button('Cancel export').first().isVisible()),
     act: async (world, chance) => {
       const { desk } = world;
       const movie = openOf(world);
       deliver(world);
-      const film = join(desk.downloads, 'Full movie.mp4');
+      const goesOn = chance.below(4);
+      world.named += 1;
+      const film = join(desk.downloads, goesOn === 3 ? `${world.named}.mp4` : 'Full movie.mp4');
       mkdirSync(desk.downloads, { recursive: true });
-      const expected = movie.chapters.map(({ name }) => name);
+      const expected = movie.chapters.map(({ name }) => chapterAt(movie, name));
+      const [first] = movie.chapters;
       const bar = desk.page.locator('.hm-film');
       await desk.until(() => bar.getByRole('button', { name: /xport$/ }).isVisible(), 'Export');
       // One that was delivered is looked for when the window has the focus again.
@@ -448,18 +567,21 @@ const actions: Action<Known>[] = [
       await bar.getByRole('button', { name: 'Export', exact: true }).waitFor();
       desk.stage.choose(film);
       await bar.getByRole('button', { name: 'Export', exact: true }).click();
-      const goesOn = chance.below(3);
+      if (goesOn === 3) {
+        world.exports.push({ film, id: movie.id, chapters: expected });
+        return `${movie.name}: began to export ${expected.length} chapters`;
+      }
       if (goesOn === 1) await openOther(world, chance);
       if (goesOn === 2)
-        await cardOf(world, expected[0] ?? '')
+        await cardOf(world, first?.name ?? '')
           .locator('.hm-caret')
           .click();
       await desk.until(() => existsSync(film), `the film of ${movie.name}`);
       if (goesOn === 2)
-        await cardOf(world, expected[0] ?? '')
+        await cardOf(world, first?.name ?? '')
           .locator('.hm-caret')
           .click();
-      assert.deepEqual(await chaptersIn(film, movie), expected, `The film of ${movie.name}`);
+      assert.deepEqual(await chaptersIn(film, world, movie), expected, `The film of ${movie.name}`);
       return `${movie.name}: exported ${expected.length} chapters${goesOn === 1 ? ', another one open' : ''}`;
     },
   },
@@ -481,18 +603,18 @@ const actions: Action<Known>[] = [
       const card = cardOf(world, name);
       await card.locator('.hm-caret').click();
       await card.getByRole('button', { name: /^(Export|Show export)$/ }).click();
-      const films = () =>
-        existsSync(desk.downloads)
-          ? readdirSync(desk.downloads).filter((file) => /^[^.].*\.mp4$/.test(file))
-          : [];
       const isLeft = chance.below(2) === 0;
-      if (isLeft) await openOther(world, chance);
-      else await card.locator('.hm-caret').click();
+      if (isLeft) {
+        await openOther(world, chance);
+        await openMovie(world, movie);
+        await moveChapter(world, chance);
+      } else await card.locator('.hm-caret').click();
       const [film = ''] = await desk.until(
-        () => (films().length > 0 ? films() : null),
+        () => (filmsIn(desk).length > 0 ? filmsIn(desk) : null),
         `the ceremony of ${movie.name}`,
       );
-      assert.deepEqual(await chaptersIn(join(desk.downloads, film), movie), [name], film);
+      const shown = await chaptersIn(join(desk.downloads, film), world, movie);
+      assert.deepEqual(shown, [movie.firstClip], film);
       return `${movie.name}: exported ${name} as ${film}, after ${delivered.length} were delivered`;
     },
   },
@@ -503,11 +625,13 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Open the other couple’s movie',
+    anytime: true,
     often: 2,
     act: async (world, chance) => `Opened ${(await openOther(world, chance)).name}`,
   },
   {
     name: 'A look at the highlights',
+    anytime: true,
     isPossible: isOnScreen,
     act: async (world) => {
       const { desk } = world;
@@ -540,31 +664,32 @@ const actions: Action<Known>[] = [
   {
     name: 'Begin a movie and delete it',
     often: 0.5,
-    act: async (world) => {
+    act: async (world, { below }) => {
       const { desk } = world;
       const before = await idsOnDisk(world);
-      if (await isOnScreen(world)) await desk.button('Highlights').click();
-      await desk.button('New project').click();
-      await desk.page.getByRole('dialog').getByRole('button', { name: 'New project' }).click();
+      const added = async () => (await idsOnDisk(world)).filter((id) => !before.includes(id));
+      await showProjects(world);
+      await desk.page.getByRole('tab', { name: /^Highlights/ }).click();
+      await desk.button(`Open project ${THIRD}`).click();
+      await desk.button('New project').waitFor();
       await desk.button('Full movie').click();
-      await desk.until(async () => (await cards(world).count()) === 5, 'an empty movie');
-      const card = cardOf(world, 'Outro');
-      await card.locator('.hm-caret').click();
-      const [movie] = world.movies;
-      desk.stage.choose(join(desk.drive, movie?.id ?? '', 'V1.mp4'));
-      await card.getByText('Drop your footage').click();
-      const added = () => idsOnDisk(world).then((ids) => ids.filter((id) => !before.includes(id)));
+      const outro = cardOf(world, 'Outro');
+      await outro.locator('.hm-meta', { hasText: `${CLIPS.spare} files` }).waitFor();
+      assert.deepEqual(await added(), [], 'a look at the full movie begins none');
+      if (below(2) === 0) {
+        await openMovie(world, openOf(world));
+        return `Looked at the full movie of ${THIRD}`;
+      }
+      await outro.locator('.hm-name').dblclick();
+      await typeName(world, 'Last dance');
       await desk.until(async () => (await added()).length === 1, 'the new movie');
       await showProjects(world);
-      await desk.page
-        .locator('.project-row')
-        .filter({ hasNotText: / & / })
-        .getByTitle('Remove project')
-        .click();
+      const row = desk.page.locator('.project-row').filter({ hasNotText: / & / });
+      await row.getByTitle('Remove project').click();
       await desk.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
       await desk.until(async () => (await added()).length === 0, 'the new movie to go');
       await openMovie(world, openOf(world));
-      return 'Began a movie, and deleted it from its list';
+      return `Began a movie of ${THIRD}, and deleted it from its list`;
     },
   },
 ];
@@ -575,6 +700,23 @@ const idsOnDisk = async ({ desk }: World): Promise<string[]> =>
   );
 
 const promises: UserPromise<Known>[] = [
+  {
+    promise: 'An export has the chapters as they were when it began',
+    check: async (world) => {
+      for (const { film, id, chapters } of world.exports.filter((own) => existsSync(own.film))) {
+        const movie = world.movies.find((own) => own.id === id) as Movie;
+        assert.deepEqual(await chaptersIn(film, world, movie), chapters, film);
+        world.exports = world.exports.filter((own) => own.film !== film);
+      }
+    },
+  },
+  {
+    promise: 'What ends an export says so',
+    after: ['Quit and start', 'Kill and start', 'Load the window again'],
+    check: async (world) => {
+      world.exports = world.exports.filter(({ film }) => existsSync(film));
+    },
+  },
   {
     promise: 'No movie comes, goes or changes by itself',
     check: async (world) => {
@@ -595,10 +737,12 @@ const promises: UserPromise<Known>[] = [
     promise: 'A finished chapter stays finished',
     check: async (world) => {
       if (!(await isOnScreen(world)) || world.desk.isCutOff()) return;
-      await world.desk.until(
-        async () => !(await pills(world)).some((pill) => pill === 'Setup' || pill === 'Failed'),
-        'all chapters to be as they were',
-      );
+      const { cutting = '' } = openOf(world);
+      const cut = cutting && (await cardOf(world, cutting).locator('.hm-pill').innerText());
+      await world.desk.until(async () => {
+        const others = (await pills(world)).filter((pill) => pill === 'Setup' || pill === 'Failed');
+        return others.length <= (cut === 'Setup' || cut === 'Failed' ? 1 : 0);
+      }, 'all chapters to be as they were');
     },
   },
 ];
@@ -606,5 +750,8 @@ const promises: UserPromise<Known>[] = [
 export const fullMovie: Player<Known> = {
   ...{ product: 'full-movie', begin, look, actions, promises },
   goOn: (world) => openMovie(world, openOf(world)),
-  busy: async (world) => ((await pills(world)).includes('Processing') ? 'a chapter is made' : null),
+  busy: async (world) => {
+    const isCut = openOf(world).cutting !== undefined;
+    return !isCut && (await pills(world)).includes('Processing') ? 'a chapter is made' : null;
+  },
 };
