@@ -619,6 +619,30 @@ const actions: Action<Known>[] = [
     },
   },
   {
+    name: 'Export a chapter',
+    isPossible: canExport,
+    act: async (world, { of }) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const names = movie.chapters.map(({ name }) => name);
+      const others = names.filter((name) => chapterAt(movie, name) !== movie.firstClip);
+      if (others.length === 0) return 'There is no other chapter than the ceremony';
+      const name = of(others);
+      deliver(world);
+      mkdirSync(desk.downloads, { recursive: true });
+      const film = join(desk.downloads, 'Chapter.mp4');
+      const card = cardOf(world, name);
+      await card.locator('.hm-caret').click();
+      desk.stage.choose(film);
+      await card.getByRole('button', { name: 'Export video' }).click();
+      await desk.until(() => existsSync(film), `the film of ${name}`);
+      await desk.until(() => card.getByText('Export video').isEnabled(), 'the end of its export');
+      await card.locator('.hm-caret').click();
+      assert.deepEqual(await chaptersIn(film, world, movie), [chapterAt(movie, name)], name);
+      return `${movie.name}: exported ${name} alone`;
+    },
+  },
+  {
     name: 'Deliver films',
     often: 0.5,
     act: async (world) => `Moved away: ${deliver(world).join(', ') || 'nothing'}`,
