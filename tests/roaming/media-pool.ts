@@ -276,7 +276,7 @@ const oneOf = async (world: World, { of }: Chance): Promise<string> => of(await 
 const actions: Action<Known>[] = [
   {
     name: 'Tag a clip',
-    often: 6,
+    often: 10,
     anytime: true,
     isPossible: isAtPool,
     act: async (world, chance) => {
@@ -313,7 +313,7 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Move a clip',
-    often: 2,
+    often: 3,
     anytime: true,
     isPossible: isAtPool,
     act: async (world, chance) => {

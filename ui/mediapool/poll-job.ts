@@ -116,9 +116,7 @@ const follow = async (jobId: string, made: MadeFilm): Promise<void> => {
 /** Follows the job of the run to its end, and makes its HD film. */
 export const pollCloudJob = async (jobId: string, made: MadeFilm): Promise<void> => {
   const stopHearing = onJobEnded((ended) => {
-    if (ended !== jobId || !isWatched(jobId)) return;
-    forgetJob();
-    clearRun();
+    if (ended === jobId && isWatched(jobId)) clearRun();
   });
   await follow(jobId, made);
   stopHearing();

@@ -13,7 +13,7 @@ import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './
 import { openMediaPool, useMediaPool } from './project.ts';
 import { beginRun, clearRun, endRun, takeEndedRuns, useMediaPoolRun } from './run.ts';
 import { nextProgress, stageAt } from './run-progress.ts';
-import { watchAgain } from './watch-again.ts';
+import { forgetEndedJobs, watchAgain } from './watch-again.ts';
 
 vi.mock('../projects/storage/tovix-project-storage.ts', () => ({
   tovixProjectStorage: { available: false },
@@ -151,13 +151,17 @@ test('a film is cancelled only when the service says so', async () => {
   expect(useProjectsAndJobs.getState().jobs[0]?.status).toBe('cancelled');
 });
 
-test('a run can be ended whose job somebody has deleted', async () => {
-  const { service } = openProject();
+test('a run can be ended whose job somebody has deleted, and is not awaited after that', async () => {
+  const { page, service } = openProject();
+  const stop = forgetEndedJobs();
   await startSectionsGenerate();
+  expect(page.disk.get('proj_a')).toMatchObject({ awaitedJobId: 'job_1' });
   service.refuses = 404;
   await cancelMediaPoolRun({ isTrusted: true });
   expect(messages()).toEqual(['Cancelled']);
   expect(useMediaPoolRun.getState().status).toBe('idle');
+  expect(page.disk.get('proj_a')).toMatchObject({ awaitedJobId: null });
+  stop();
 });
 
 test('a run ends by itself when its job is deleted elsewhere', async () => {

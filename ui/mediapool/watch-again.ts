@@ -1,9 +1,11 @@
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
+import { onJobEnded } from '../projects/jobs/job-actions.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { madeFilmOf } from './made-films.ts';
 import { pollCloudJob } from './poll-job.ts';
 import { beginRun, isRunning, useMediaPoolRun } from './run.ts';
 import { QUEUED_PCT } from './run-progress.ts';
+import { keepFilm } from './saving.ts';
 
 /** Follows a project's film that was on its way when Tovix was closed. */
 export const watchAgain = (id: string, project: MediaPoolProject): void => {
@@ -15,3 +17,13 @@ export const watchAgain = (id: string, project: MediaPoolProject): void => {
   const settings = useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId)?.settings;
   void pollCloudJob(jobId, madeFilmOf({ jobId, settings: settings ?? {} }, project));
 };
+
+/** A film that its user gave up, wherever that was, is not awaited any more. */
+export const forgetEndedJobs = (): (() => void) =>
+  onJobEnded((jobId) => {
+    const projects: MediaPoolProject[] = useProjectsAndJobs
+      .getState()
+      .projects.filter((project) => project.type === undefined);
+    const awaiting = projects.find(({ awaitedJobId }) => awaitedJobId === jobId);
+    if (awaiting?.id) void keepFilm(awaiting.id, { awaitedJobId: null });
+  });

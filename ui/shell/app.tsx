@@ -6,6 +6,7 @@ import { followPageEnd, leaveMediaPoolRun } from '../mediapool/generate.ts';
 import { followFoundFolders } from '../mediapool/moved-footage.ts';
 import { NewProjectDialog } from '../mediapool/new-project-dialog.tsx';
 import { followMediaPool } from '../mediapool/saving.ts';
+import { forgetEndedJobs } from '../mediapool/watch-again.ts';
 import { followProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { AccountMenu } from '../service/account-menu.tsx';
 import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
@@ -66,7 +67,10 @@ const Palette = () => (
 
 /** The media pool's work, which goes on behind the other products. */
 const followMediaPoolWork = (): (() => void) => {
-  const stops = [followMediaPool(), followFoundFolders(), followHdRenders(), followPageEnd()];
+  const stops = [
+    ...[followMediaPool(), followFoundFolders(), followHdRenders()],
+    ...[followPageEnd(), forgetEndedJobs()],
+  ];
   return () => {
     for (const stop of stops) stop();
     leaveMediaPoolRun();
