@@ -77,6 +77,9 @@ interface Props {
   onShowProjects: () => void;
 }
 
+/** What the page is called already. */
+const OWN_TITLE = / — Full movie$/;
+
 const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
   const movie = useMovie();
   const isStarting = useStore(movie.screen, (screen) => screen.isStarting);
@@ -95,7 +98,7 @@ const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
       <div className="hm-page">
         <PageHead
           title="Full movie"
-          line={name || 'The complete wedding film, chapter by chapter.'}
+          line={name?.replace(OWN_TITLE, '') || 'The complete wedding film, chapter by chapter.'}
         >
           <Button kind="quiet" size="small" aria-label="Show projects" onClick={onShowProjects}>
             <FolderOpen aria-hidden="true" />

@@ -14,6 +14,7 @@ interface Props {
 
 export const CoupleNameEditor = ({ name, projectName, film, onChange }: Props) => {
   const { isOpen, open, close, triggerRef } = useCellEditing();
+  const which = (name ? [film, projectName] : [projectName, film]).filter(Boolean).join(' · ');
   if (isOpen)
     return (
       <CellField
@@ -39,7 +40,7 @@ export const CoupleNameEditor = ({ name, projectName, film, onChange }: Props) =
           Add couple name
           <Pencil aria-hidden="true" />
         </button>
-        <small>{[projectName, film].filter(Boolean).join(' · ')}</small>
+        <small title={which}>{which}</small>
       </span>
     );
   return (
@@ -56,7 +57,7 @@ export const CoupleNameEditor = ({ name, projectName, film, onChange }: Props) =
       >
         <Pencil aria-hidden="true" />
       </button>
-      {film && <small>{[film, projectName].filter(Boolean).join(' · ')}</small>}
+      {film && <small title={which}>{which}</small>}
     </span>
   );
 };
