@@ -103,8 +103,8 @@ const Hints = () => {
   return (
     <p className="vel-hints" role="status">
       <span>
-        {counted(lost.length, 'file')} offline. Connect the drive with the original files.{' '}
-        <RelinkButton files={lost} />
+        {counted(lost.length, 'file')} {lost.length === 1 ? 'is' : 'are'} offline. Connect the drive
+        with the original files. <RelinkButton files={lost} />
       </span>
     </p>
   );
