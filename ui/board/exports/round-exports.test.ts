@@ -128,6 +128,18 @@ test.each([
   expect(said).toEqual([expect.stringMatching(/^Opening in .+…$/), text]);
 });
 
+test('a timeline that lacks a recorder says which drive it needs', async () => {
+  answering(failing);
+  const board = open();
+  const match = { start: 0, end: 9, offset: 0, recorder: '/gone.mp4' };
+  const recorderSync = { originalPath: '/day/A1.mp4', matches: [match] };
+  const clips = [{ path: '/day/A1.mp4', text: '', ranges: [], recorderSync }];
+  const said: string[] = [];
+  board.notice.text.subscribe((line) => said.push(line));
+  await openRoundInPremiere(board, { ...round, documentary: { duration: 9, plan: { clips } } });
+  expect(said.at(-1)).toContain('1 file is offline: gone.mp4');
+});
+
 test.each([
   [opened, ''],
   [failing, 'Film export failed'],

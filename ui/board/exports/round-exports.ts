@@ -3,6 +3,7 @@ import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
+import { missingFiles, offlineText } from '../../media/missing-files.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { fileManager } from '../../shared/file-manager.ts';
 import type { Board } from '../board.ts';
@@ -47,15 +48,30 @@ interface Texts {
 
 const fileReady = (): string => `file ready in ${fileManager()}`;
 
+/** The originals that a round's timeline names. */
+const originalsOf = ({ film }: ExportingBoard, { picks, documentary }: DraftRound): string[] => {
+  const { clips = [], music } = documentary?.plan ?? {};
+  const speech = clips.flatMap(({ path, recorderSync }) => [
+    path,
+    ...(recorderSync?.matches ?? []).map(({ recorder }) => recorder),
+  ]);
+  const songs = film.getState().songs.map(({ path }) => path);
+  const files = [...picks.map(({ file }) => file), ...speech, ...songs, music ?? ''];
+  return [...new Set(files.filter(Boolean))];
+};
+
 const report = async (
-  { notice }: ExportingBoard,
-  texts: Texts,
+  board: ExportingBoard,
+  texts: Texts & { round: DraftRound },
   open: () => Promise<EditorOpenResult> | undefined,
 ): Promise<void> => {
+  const { notice } = board;
   const end = notice.wait(texts.opening);
   const result = await open()?.catch(() => null);
-  if (!result?.ok) notice.say(texts.failed);
-  else notice.say(result.opened ? texts.opened : texts.waiting);
+  if (!result?.ok) {
+    const away = await missingFiles(originalsOf(board, texts.round));
+    notice.say(away.length > 0 ? offlineText(away, []) : texts.failed);
+  } else notice.say(result.opened ? texts.opened : texts.waiting);
   end();
 };
 
@@ -63,6 +79,7 @@ export const openRoundInPremiere = (board: ExportingBoard, round: DraftRound): P
   report(
     board,
     {
+      round,
       opening: 'Opening in Premiere…',
       opened: 'Sent to Premiere',
       waiting: `File ready in ${fileManager()}`,
@@ -75,6 +92,7 @@ export const openRoundInResolve = (board: ExportingBoard, round: DraftRound): Pr
   report(
     board,
     {
+      round,
       opening: 'Opening in DaVinci Resolve…',
       opened: 'Sent to Resolve · timeline ready',
       waiting: `Resolve: ${fileReady()} — File → Import Timeline · Studio? Enable external scripting (local) for one-click`,
@@ -87,6 +105,7 @@ export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): P
   report(
     board,
     {
+      round,
       opening: 'Opening in Final Cut…',
       opened: 'Sent to Final Cut',
       waiting: `Final Cut not found — ${fileReady()}`,
