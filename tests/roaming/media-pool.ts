@@ -9,7 +9,7 @@ import type { Desk } from './desk.ts';
 import type { Action, Chance, Player, UserPromise, World as WorldOf } from './engine.ts';
 import { fillFolder } from './footage.ts';
 import { makeMarkedSong, readMarks } from './marked-songs.ts';
-import { closeStudio, studioActions } from './studio.ts';
+import { closeStudio, leaveStudio, studioActions } from './studio.ts';
 
 const CLIPS = 6;
 const CLIP_SECONDS = 5;
@@ -566,7 +566,11 @@ const begin = async (desk: Desk): Promise<Known> => {
 };
 
 export const mediaPool: Player<Known> = {
-  ...{ product: 'media-pool', begin, look, actions, promises },
+  ...{ product: 'media-pool', begin, actions, promises },
+  look: async (world) => {
+    await leaveStudio(world);
+    return look(world);
+  },
   goOn: async (world) => {
     closeStudio(world);
     noteCutOff(world);

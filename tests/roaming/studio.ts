@@ -62,6 +62,15 @@ export const closeStudio = ({ desk }: World): void => {
   void studio?.browser.close().catch(() => {});
 };
 
+/** Who quits closes it too: Tovix ends with its last window. */
+export const leaveStudio = async (world: World): Promise<void> => {
+  const page = studioOf(world);
+  if (!page) return;
+  await page.getByRole('button', { name: 'Close', exact: true }).click();
+  await world.desk.until(() => page.isClosed(), 'the end of the Studio');
+  closeStudio(world);
+};
+
 interface Ways {
   isResult: (world: World) => Promise<boolean>;
   hasFootage: (world: World, couple: Couple) => Promise<boolean>;
@@ -89,7 +98,8 @@ const edit = (
 const choose = async (page: Page, at: number): Promise<string> => {
   const clip = clipsOf(page).nth(at);
   const name = (await clip.getAttribute('title')) ?? '';
-  await clip.click();
+  // Very short ones lie under their neighbours until the timeline is zoomed.
+  await clip.press('Enter');
   return name;
 };
 
@@ -249,10 +259,7 @@ export const studioActions = ({ isResult, hasFootage }: Ways): Action<Known>[] =
     often: 1,
     isPossible: (world) => studioOf(world) !== null,
     act: async (world) => {
-      const page = opened(world);
-      await page.getByRole('button', { name: 'Close', exact: true }).click();
-      await world.desk.until(() => page.isClosed(), 'the end of the Studio');
-      closeStudio(world);
+      await leaveStudio(world);
       return 'Studio: closed it';
     },
   },
