@@ -522,11 +522,15 @@ const actions: Action<Known>[] = [
       const { desk } = world;
       const movie = openOf(world);
       const card = cardOf(world, movie.cutting ?? '');
-      const jobs: { id: string; status: string }[] = await desk.control('jobs');
-      const under = jobs.find(({ status }) => !['done', 'cancelled', 'error'].includes(status));
-      if (under) await desk.control(`jobs/${under.id}`, { status: 'error', errorMessage: 'No.' });
+      const isOver = () => card.locator('.hm-pill', { hasText: /Failed|Setup|Ready/ }).isVisible();
+      await desk.until(async () => {
+        const jobs: { id: string; status: string }[] = await desk.control('jobs');
+        const cut = jobs.find(({ status }) => status === 'processing');
+        if (cut) await desk.control(`jobs/${cut.id}`, { status: 'error', errorMessage: 'No.' });
+        return cut !== undefined || isOver();
+      }, 'the cut at the service');
       await desk.control('release', { work: 'jobs' });
-      await card.locator('.hm-pill', { hasText: /Failed|Setup|Ready/ }).waitFor();
+      await desk.until(isOver, 'the end of the cut');
       await card.locator('.hm-head').hover();
       await card.getByRole('button', { name: 'Delete chapter' }).click();
       await card.waitFor({ state: 'detached' });

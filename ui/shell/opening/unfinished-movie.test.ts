@@ -28,6 +28,11 @@ vi.mock('../resume.ts', async (load) => ({
   readResumeProduct: () => resumed.product,
 }));
 vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({ tovixProjectStorage: {} }));
+/** The last movie as its page left it, later than the list has it. */
+const left = vi.hoisted(() => ({ copy: null as object | null }));
+vi.mock('./open-movie.ts', () => ({
+  withScreenCopy: async (_id: string, saved: object) => ({ ...saved, ...left.copy }),
+}));
 vi.mock('./open-project.ts', () => ({ openProject: async () => true }));
 
 const movie = (id: string, savedAt: number, zaze: FullMovieState) => ({
@@ -47,11 +52,12 @@ test.each<[string, FullMovieState, number]>([
     1,
   ],
   ['all that was begun has', { chapters: [ceremony, { id: 'party' }], cameras, result }, 0],
-])('after a start the last movie is offered when %s', (_name, last, notices) => {
+])('after a start the last movie is offered when %s', async (_name, last, notices) => {
   const stop = tellOfUnfinishedMovie();
   expect(useToastList.getState()).toHaveLength(0);
   const projects = [movie('old', 1, { chapters: [ceremony], cameras }), movie('last', 2, last)];
   useProjectsAndJobs.setState({ projects, projectsLoaded: true });
+  await new Promise((resolve) => setTimeout(resolve));
   expect(useToastList.getState()).toHaveLength(notices);
   if (notices > 0) useOpenMovie.setState({ projectId: 'last' });
   else stop();
@@ -59,6 +65,20 @@ test.each<[string, FullMovieState, number]>([
   stop();
   useOpenMovie.setState({ projectId: null });
   useProjectsAndJobs.setState({ projects: [], projectsLoaded: false });
+});
+
+test('nobody is told of a movie that was left right after its last film was finished', async () => {
+  const flow = { files: [{ path: '/b.mp4', name: 'b.mp4' }], generateState: 'running' as const };
+  const chapters = [{ id: 'outro', flow }];
+  left.copy = {
+    zaze: { chapters: [{ id: 'outro', flow: { ...flow, generateState: 'done', review: {} } }] },
+  };
+  useProjectsAndJobs.setState({ projects: [movie('last', 1, { chapters })], projectsLoaded: true });
+  const stop = tellOfUnfinishedMovie();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(useToastList.getState()).toEqual([]);
+  stop();
+  left.copy = null;
 });
 
 test.each([

@@ -14,6 +14,7 @@ import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { readResumeProduct } from '../resume.ts';
 import { useOpenMovie } from '../shown-movie.ts';
+import { withScreenCopy } from './open-movie.ts';
 import { openProject } from './open-project.ts';
 
 const NOTICE_MS = 20_000;
@@ -52,6 +53,15 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
     stops.push(takeBack);
     return takeBack;
   };
+  let isOver = false;
+  const tellIfUnfinished = async (listed: FullMovieProject, id: string): Promise<void> => {
+    // A movie that was left as its last film was finished is listed as it was before.
+    const last = await withScreenCopy(id, listed);
+    if (isOver || !last || !isFullMovie(last) || !isUnfinished(last.zaze)) return;
+    if (useOpenMovie.getState().projectId === id) return;
+    const takeBack = tell('Your last full movie is not finished yet.', listed);
+    stops.push(useOpenMovie.subscribe(({ projectId }) => projectId === id && takeBack()));
+  };
   const look = (): void => {
     const { projects, projectsLoaded } = useProjectsAndJobs.getState();
     if (!projectsLoaded) return;
@@ -64,11 +74,13 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
     }
     const [last] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
     // A page that is loaded anew has its movie open again.
-    if (exported.length > 0 || readResumeProduct() || !last || !isUnfinished(last.zaze)) return;
-    const takeBack = tell('Your last full movie is not finished yet.', last);
-    stops.push(useOpenMovie.subscribe(({ projectId }) => projectId === last.id && takeBack()));
+    if (exported.length > 0 || readResumeProduct() || !last?.id || !isUnfinished(last.zaze)) return;
+    void tellIfUnfinished(last, last.id);
   };
   stops.push(useProjectsAndJobs.subscribe(look));
   look();
-  return stop;
+  return () => {
+    isOver = true;
+    stop();
+  };
 };
