@@ -31,6 +31,11 @@ test.each<[string, object[]]>([
     [{ kind: 'another', places: [3], section: 'party' }],
   ],
   ['Use another party shot', [{ kind: 'refused' }]],
+  ['Put the cake at the end', [{ kind: 'refused', reason: expect.stringMatching(/order/) }]],
+  [
+    'Add fireworks at the end',
+    [{ kind: 'refused', reason: expect.stringMatching(/not understood/) }],
+  ],
   ['Please no C0001 any more', [{ kind: 'without', files: ['C0001.MP4'] }]],
   ['Replace the blurry one with party shots', [{ kind: 'refused' }]],
   ['Use other party shots', [{ kind: 'another', places: [3, 4], section: undefined }]],

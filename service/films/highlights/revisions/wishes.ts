@@ -24,6 +24,8 @@ const NOT_UNDERSTOOD = 'This was not understood.';
 const ADVICE =
   'Ask for another shot, longer or shorter shots, more or less of a section, a film without a clip, or a turned picture.';
 const ORDER = 'Drag shots on the board to change their order.';
+/** "Put the cake at the end", but not "add fireworks at the end". */
+const IS_ORDER = /(?<!i)Z|[uno].*iZ/;
 const BY_NAME = 'By its name a clip can only be left out. To have it in the film, drag it there.';
 
 /** How far a picture is to be turned, clockwise; null as it was filmed. "Sideways" does not tell. */
@@ -76,7 +78,7 @@ const readUnclear = ({ request, words }: Clause, meaning: Meaning): Wish => {
   const unnamed = words.find((word) => has([word], 'zw'));
   const problem = unnamed && shotsMeant([unnamed], meaning);
   if (problem && 'problem' in problem) return refused(problem.problem);
-  if (has(words, 'Z')) return refused(ORDER);
+  if (IS_ORDER.test(words.map(({ letter }) => letter).join(''))) return refused(ORDER);
   return refused(has(words, 'f') ? BY_NAME : NOT_UNDERSTOOD);
 };
 
