@@ -201,7 +201,7 @@ export const flowShape = recordOf<StoredFlow>({
   boardAssignmentSnapshot: anyRecord,
   boardDocumentarySignature: text,
   completedEvidence: records,
-  earlierFilm: recordOf<EarlierFilm>({ projectId: text, rounds: number }),
+  earlierFilm: recordOf<EarlierFilm>({ projectId: text, jobId: text, rounds: number }),
   isRenewed: flag,
   runError: text,
   lastFilm,

@@ -89,6 +89,8 @@ export interface FlowState {
 
 export interface EarlierFilm {
   projectId: string;
+  /** Another film may have been made of it since, and have taken its project. */
+  jobId?: string | null;
   rounds: number;
 }
 

@@ -165,9 +165,12 @@ const expectOpen = async (desk: Desk, work: Work): Promise<void> => {
   await page.getByText(String(shown)).first().waitFor();
 };
 
-const pickRow = async (world: World, chance: Chance): Promise<{ row: Locator; name: string }> => {
-  const { desk, works } = world;
-  const work = chance.of(works);
+const pickRow = async (
+  { desk, works }: World,
+  chance: Chance,
+  kind?: Kind,
+): Promise<{ row: Locator; name: string }> => {
+  const work = chance.of(works.filter((work) => !kind || work.kind === kind));
   await showRows(desk, tabOf(work));
   const expected = namesOf(works, tabOf(work));
   await expectSoon(desk, () => rowNames(desk), expected, 'its rows');
@@ -200,7 +203,7 @@ const forget = (world: World, name: string, films: number): void => {
 const actions: Action<Known>[] = [
   {
     name: 'Open a film by its row',
-    often: 3,
+    often: 6,
     isPossible: ({ works }) => works.length > 0,
     act: async (world, chance) => {
       const { row, name } = await pickRow(world, chance);
@@ -211,6 +214,7 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Rename a film',
+    often: 3,
     isPossible: ({ works }) => works.length > 0,
     act: async (world, chance) => {
       const { row, name } = await pickRow(world, chance);
@@ -225,6 +229,7 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Delete a film',
+    often: 2,
     isPossible: ({ works }) => works.length > 0,
     act: async (world, chance) => {
       const { row, name } = await pickRow(world, chance);
@@ -240,7 +245,7 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Note something about a couple',
-    often: 2,
+    often: 6,
     isPossible: ({ works }) => works.length > 0,
     act: async ({ desk, works }, chance) => {
       const work = chance.of(works);
@@ -290,9 +295,8 @@ const isKind =
     works.some((work) => work.kind === kind);
 
 const openOne = async (world: World, kind: Kind, chance: Chance): Promise<Work> => {
-  const works = world.works.filter((work) => work.kind === kind);
-  const { row, name } = await pickRow({ ...world, works }, chance);
-  const work = workOf(works, name);
+  const { row, name } = await pickRow(world, chance, kind);
+  const work = workOf(world.works, name);
   await openMenu(world.desk, row, 'Edit project');
   await expectOpen(world.desk, work);
   return work;
@@ -584,9 +588,9 @@ const beginWith =
     return { works, sent: [] };
   };
 
-const look = async ({ desk }: World): Promise<string[]> => {
+const look = async ({ desk, works }: World): Promise<string[]> => {
   await showCouples(desk);
-  await desk.until(async () => (await couples(desk).count()) > 0, 'the couples');
+  if (works.length > 0) await couples(desk).first().waitFor();
   return readCouples(desk);
 };
 

@@ -1,5 +1,7 @@
 import './earlier-rounds.css';
 import { useEffect, useState } from 'react';
+import type { EarlierFilm } from '../../../common/films/flow.ts';
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { Button } from '../../kit/controls.tsx';
 import { useFilm, useHighlights } from './context.ts';
 
@@ -7,15 +9,18 @@ import { useFilm, useHighlights } from './context.ts';
 export const EarlierRounds = () => {
   const { projects } = useHighlights();
   const earlier = useFilm((film) => film.earlierFilm);
-  const [isThere, setIsThere] = useState(false);
+  const [projectId, setProjectId] = useState<string | null>(null);
   useEffect(() => {
-    const look = async () =>
-      setIsThere((await projects.list()).some(({ id }) => id === earlier?.projectId));
+    const look = async ({ projectId, jobId }: EarlierFilm) => {
+      const isEarlier = ({ id, cloudJobId }: ProjectIndexEntry) =>
+        jobId ? cloudJobId === jobId : id === projectId;
+      setProjectId((await projects.list()).find(isEarlier)?.id ?? null);
+    };
     // The storage tells the user what fails.
-    if (earlier) look().catch(() => {});
+    if (earlier) look(earlier).catch(() => {});
   }, [projects, earlier]);
-  if (!earlier || !isThere) return null;
-  const { projectId, rounds } = earlier;
+  if (!earlier || !projectId) return null;
+  const { rounds } = earlier;
   return (
     <div className="earlier-rounds">
       <p>

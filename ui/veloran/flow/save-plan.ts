@@ -140,8 +140,9 @@ interface SavePlan {
 export const planSave = (state: FlowState, { projects, before, surroundings }: Known): SavePlan => {
   const isReplaced = replacesFilm(state, projects);
   const replaced = isReplaced && before ? replacedProject(before, projects) : null;
-  const earlierFilm = replaced
-    ? { projectId: replaced.id, rounds: replaced.flow.drafts?.length ?? 0 }
+  const { id, flow } = replaced ?? {};
+  const earlierFilm = id
+    ? { projectId: id, jobId: flow?.cloudJobId, rounds: flow?.drafts?.length ?? 0 }
     : state.earlierFilm;
   const now = projectOf({ ...state, earlierFilm }, ownEntry(state, projects), surroundings);
   // Its row stands where it was made, and the one before keeps its own time.

@@ -326,7 +326,7 @@ test.each([
   expect([kept?.weddingId, kept?.flow.stepIndex]).toEqual(
     isKept ? ['proj_a', 4] : [undefined, undefined],
   );
-  const told = kept && { projectId: kept.id, rounds };
+  const told = kept && { projectId: kept.id, jobId: 'job_11111111', rounds };
   expect(storage.loadProject('proj_a')?.flow.earlierFilm ?? null).toEqual(told);
 });
 
