@@ -1,6 +1,6 @@
 import type { Player } from '../engine.ts';
 import { boardActions } from './board.ts';
-import { beginFilms, isOnBoard, type Known, look, openFilm } from './film.ts';
+import { beginFilms, hasBoard, type Known, look, openFilm } from './film.ts';
 import { projectActions } from './projects.ts';
 import { promises } from './promises.ts';
 import { speechActions } from './speech.ts';
@@ -10,5 +10,5 @@ export const highlights: Player<Known> = {
   ...{ product: 'highlights', begin: beginFilms, look, promises },
   actions: [...boardActions, ...stepActions, ...speechActions, ...projectActions],
   goOn: (world) => openFilm(world, world.open),
-  busy: async (world) => ((await isOnBoard(world)) ? null : 'a film is made'),
+  busy: async (world) => ((await hasBoard(world)) ? null : 'a film is made'),
 };

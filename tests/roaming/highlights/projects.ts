@@ -42,7 +42,8 @@ export const projectActions: Action<Known>[] = [
     act: async (world, { below }) => {
       const { desk, open } = world;
       const { drafts = [] } = await savedFilm(desk.page);
-      const [before, ids, job] = [await look(world), await projectIds(world), await jobOf(world)];
+      const earlier = { ...structuredClone(open), shown: await look(world) };
+      const [ids, job] = [await projectIds(world), await jobOf(world)];
       touch(world, 'Tag');
       await showStep(world, 'Tag');
       const sections = desk.page.locator('.mp-section');
@@ -65,7 +66,7 @@ export const projectActions: Action<Known>[] = [
       const added = (await projectIds(world)).filter((id) => !ids.includes(id));
       // A film that nobody has worked on gives its place to the new one.
       if (drafts.length > 1) assert.equal(added.length, 1, 'The film of before is not there');
-      for (const id of added) world.films.push({ ...structuredClone(open), id, shown: before });
+      for (const id of added) world.films.push({ ...earlier, id });
       return `${open.couple}: clip ${card + 1} in section ${section + 1}, and made the film anew`;
     },
   },
