@@ -301,8 +301,14 @@ export const boardActions: Action<Known>[] = [
         const others = (await rounds.count()) - 1;
         const other = (Math.max(0, shown) + 1 + below(others)) % (others + 1);
         const text = await rounds.nth(other).locator('b').innerText();
-        await rounds.nth(other).click();
-        await rounds.nth(Math.max(0, shown)).click();
+        for (const place of [other, Math.max(0, shown)]) {
+          const round = rounds.nth(place);
+          await round.click();
+          await world.desk.until(
+            async () => (await round.getAttribute('aria-pressed')) === 'true',
+            'the round to be shown',
+          );
+        }
         return text;
       });
       assert.deepEqual(await look(world), before);

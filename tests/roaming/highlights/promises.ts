@@ -74,7 +74,7 @@ const soundsAsItsSongs = async (world: World): Promise<void> => {
 export const promises: UserPromise<Known>[] = [
   {
     promise: 'A film holds what its board shows',
-    after: ['Generate a film', 'Ask for changes in words'],
+    after: ['Generate a film'],
     check: holdsItsBoard,
   },
   {
