@@ -450,8 +450,9 @@ const actions: Action<Known>[] = [
     act: async (world) => {
       const { desk, open } = world;
       await desk.button('Cancel').click();
-      await desk.until(() => isPool(world), 'the pool');
-      open.asked = null;
+      // It may be finished before the service hears of it.
+      await desk.until(async () => !(await isRunning(world)), 'the end of the film');
+      if (await isPool(world)) open.asked = null;
       return `${open.name}: cancelled the film`;
     },
   },
