@@ -334,6 +334,12 @@ const typeName = async ({ desk }: World, name: string): Promise<void> => {
   await field.waitFor({ state: 'detached' });
 };
 
+/** A card that was named is open already. */
+const setOpen = async (card: Locator, isOpen: boolean): Promise<void> => {
+  const isClosed = (await card.getAttribute('data-chapter-collapsed')) === 'true';
+  if (isClosed === isOpen) await card.locator('.hm-caret').click();
+};
+
 const anyCard = async (world: World, { of }: Chance): Promise<{ card: Locator; name: string }> => {
   const { name } = of(await look(world));
   return { card: cardOf(world, name), name };
@@ -605,14 +611,14 @@ const actions: Action<Known>[] = [
       const delivered = deliver(world);
       await desk.page.evaluate(() => window.dispatchEvent(new Event('focus')));
       const card = cardOf(world, name);
-      await card.locator('.hm-caret').click();
+      await setOpen(card, true);
       await card.getByRole('button', { name: /^(Export|Show export)$/ }).click();
       const isLeft = chance.below(2) === 0;
       if (isLeft) {
         await openOther(world, chance);
         await openMovie(world, movie);
         await moveChapter(world, chance);
-      } else await card.locator('.hm-caret').click();
+      } else await setOpen(card, false);
       const [film = ''] = await desk.until(
         () => (filmsIn(desk).length > 0 ? filmsIn(desk) : null),
         `the ceremony of ${movie.name}`,
@@ -636,12 +642,12 @@ const actions: Action<Known>[] = [
       mkdirSync(desk.downloads, { recursive: true });
       const film = join(desk.downloads, 'Chapter.mp4');
       const card = cardOf(world, name);
-      await card.locator('.hm-caret').click();
+      await setOpen(card, true);
       desk.stage.choose(film);
       await card.getByRole('button', { name: 'Export video' }).click();
       await desk.until(() => existsSync(film), `the film of ${name}`);
       await desk.until(() => card.getByText('Export video').isEnabled(), 'the end of its export');
-      await card.locator('.hm-caret').click();
+      await setOpen(card, false);
       assert.deepEqual(await chaptersIn(film, world, movie), [chapterAt(movie, name)], name);
       return `${movie.name}: exported ${name} alone`;
     },
