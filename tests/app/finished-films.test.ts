@@ -172,6 +172,7 @@ test('a media-pool film goes up on while a highlights film is opened', async () 
     localStorage.setItem('tovix.productMode.v1', 'highlights');
   });
   await page.reload();
+  await button('New Project').click();
   // Its clips are added and tagged, three of them at once, and it gets a song.
   stage.choose(...clips);
   await page.getByRole('button', { name: 'Drop your footage' }).click();

@@ -97,25 +97,25 @@ test('projects and cloud jobs are kept current', async () => {
 
 test('a screen that fails leaves the frame working and can be tried again', async () => {
   const mend = await page.evaluateHandle(() => {
-    const { getDate } = Date.prototype;
-    Date.prototype.getDate = () => {
-      throw new Error('No date today');
+    const { getFullYear } = Date.prototype;
+    Date.prototype.getFullYear = () => {
+      throw new Error('No year today');
     };
     return () => {
-      Date.prototype.getDate = getDate;
+      Date.prototype.getFullYear = getFullYear;
     };
   });
   await button('CRM').click();
-  await page.getByRole('tab', { name: 'Deliveries' }).waitFor();
-  await button('Projects').click();
-  await showHighlights();
   await heading('Something went wrong').waitFor();
   await button('Full movie').click();
   await heading('Full movie').waitFor();
   await button('Show projects').click();
-  await showHighlights();
+  await button('CRM').click();
+  await heading('Something went wrong').waitFor();
   await mend.evaluate((undo) => undo());
   await button('Try again').click();
+  await page.getByRole('tab', { name: 'Deliveries' }).waitFor();
+  await button('Projects').click();
   await showHighlights();
   await heading('Noa & Daniel').waitFor();
 });

@@ -143,7 +143,7 @@ export const restoreFilm = (
   const drafts = rounds.map(restoreRound);
   const cloudJobId = stored.cloudJobId ?? null;
   // Of a film that the service alone had kept no round can be made: its songs are not here.
-  const isMade = drafts.length > 0 || (review !== null && songs[0]?.path === '');
+  const isMade = drafts.length > 0 || (review !== null && !songs[0]?.path);
   return {
     ...(stored as Partial<FlowState>),
     projectId: stored.projectId || newProjectId(),

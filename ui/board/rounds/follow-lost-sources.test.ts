@@ -28,6 +28,7 @@ test.each([
     restoreFilm({
       review: smallReview(),
       cloudJobId: 'job_1',
+      songs: [{ path: '/song.mp3', name: 'First dance' }],
       files: [{ path: '/card/1.mp4', name: '1.mp4' }],
     }),
   );
