@@ -17,6 +17,8 @@ const SERVICE = ['/jobs*', '/veloran/*', '/documentary/*', '/files/*', '/upload/
 const WINDOW = { width: 1440, height: 900 };
 /** Functions that go to the page with their names, as this is run, call it. */
 const KEEPS_NAMES = 'globalThis.__name = (named) => named';
+/** How much work a kill may cost. */
+const SAVED_AFTER_MS = 2000;
 const EDITOR = 'editor@example.com';
 
 /** What is said when the service or a drive does not answer, or a page is left while it asks. */
@@ -115,6 +117,7 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
       if (code !== 0) errors.push(`The application ended with ${code}:\n${app.output()}`);
     },
     kill: async () => {
+      await app.page.waitForTimeout(SAVED_AFTER_MS);
       app.process.kill('SIGKILL');
       await ended(app.process);
     },

@@ -1,9 +1,6 @@
 import { strict as assert } from 'node:assert';
 import type { Action, Player, World } from './engine.ts';
 
-/** How much work a kill may cost. */
-const SAVED_AFTER_MS = 2000;
-
 /** What happens to people, whatever they work on. */
 export const happeningsTo = <Known extends object>({
   look,
@@ -34,7 +31,6 @@ export const happeningsTo = <Known extends object>({
       often: 0.25,
       act: async (world) => {
         await comesBack(world, async () => {
-          await world.desk.page.waitForTimeout(SAVED_AFTER_MS);
           await world.desk.kill();
           await world.desk.start();
         });
