@@ -32,6 +32,12 @@ const filmOf = ({ couples }: World, page: Page): { couple: Couple; film: string 
   return { couple, film: payload.jobId ?? '' };
 };
 
+/** Without it nothing leaves the Studio. */
+const hasItsFootage = (world: World): boolean => {
+  const page = studioOf(world);
+  return page !== null && !filmOf(world, page).couple.isLost;
+};
+
 const clipsOf = (page: Page) => page.locator('.studio-clip');
 
 /** The clips in their order, each with its part of the film's length. */
@@ -205,10 +211,7 @@ export const studioActions = ({ isResult, hasFootage }: Ways): Action<Known>[] =
   {
     name: 'Export from the Studio',
     often: 1,
-    isPossible: (world) => {
-      const page = studioOf(world);
-      return page !== null && !filmOf(world, page).couple.isLost;
-    },
+    isPossible: hasItsFootage,
     act: async (world) => {
       const { desk } = world;
       const page = opened(world);
@@ -233,10 +236,7 @@ export const studioActions = ({ isResult, hasFootage }: Ways): Action<Known>[] =
   {
     name: 'Save a timeline',
     often: 1,
-    isPossible: (world) => {
-      const page = studioOf(world);
-      return page !== null && !filmOf(world, page).couple.isLost;
-    },
+    isPossible: hasItsFootage,
     act: async (world) => {
       const { desk } = world;
       const page = opened(world);
