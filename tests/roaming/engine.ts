@@ -78,6 +78,8 @@ export interface RoamOptions {
   minutes?: number;
   /** These alone, in place of chosen ones. */
   row?: Step[];
+  /** Names of actions that are not chosen: one that is known to fail would end every row. */
+  without?: string[];
   say?: (line: string) => void;
   /** The service of another checkout. */
   startService?: StageOptions['startService'];
@@ -166,9 +168,11 @@ export const roam = async <Known extends object>(
   player: Player<Known>,
   options: RoamOptions,
 ): Promise<Roamed> => {
-  const { seed, row, say = () => {}, evidence } = options;
+  const { seed, row, without = [], say = () => {}, evidence } = options;
   const most = row?.length ?? options.actions ?? Number.POSITIVE_INFINITY;
-  const actions = [...player.actions, ...happeningsTo(player)];
+  const actions = [...player.actions, ...happeningsTo(player)].filter(
+    ({ name }) => !without.includes(name),
+  );
   const promises = [...promisesOfAll, ...player.promises];
   const done: Step[] = [];
   const counts: Record<string, number> = {};

@@ -18,7 +18,7 @@ import { players } from './players.ts';
 const MINUTES = 5;
 
 const { values, positionals } = parseArgs({
-  options: { long: { type: 'boolean' } },
+  options: { long: { type: 'boolean' }, without: { type: 'string', multiple: true } },
   allowPositionals: true,
 });
 const [asked = '', seeds = `${Date.now() % 100_000}`, minutes = MINUTES] = positionals;
@@ -30,7 +30,7 @@ if (!player) {
   console.error(`It is used like this: npm run roam -- PRODUCT [SEED] [MINUTES]
 PRODUCT is one of: ${players.map(({ product }) => product).join(', ')}
 or a row.json that an earlier run wrote. SEED may be several, as in 1-20, each for so many minutes.
-With --long a row that fails is not shortened.`);
+With --long a row that fails is not shortened; --without "NAME OF AN ACTION" leaves that one out.`);
   process.exit(2);
 }
 
@@ -58,6 +58,7 @@ const goOneRow = async (seed: number): Promise<boolean> => {
     // Several rows share what takes long to make.
     beginning: last > first ? await beginOnce() : undefined,
     ...{ seed, startService, say, evidence, minutes: Number(minutes), row: written?.row },
+    without: values.without,
   });
   const each = Object.entries(counts).map(([name, count]) => `${name}: ${count}`);
   say(`\n${done.length} actions. ${each.join(', ')}`);
