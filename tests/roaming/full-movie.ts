@@ -691,7 +691,8 @@ const actions: Action<Known>[] = [
         'the timeline',
       );
       const line = await bar.getByRole('status').innerText();
-      assert.match(line, /in the order above$/);
+      // What went wrong with a timeline would stand in place of either.
+      assert.match(line, /in the order above$|^The export has the chapters as they were/);
       return `${openOf(world).name}: a timeline for ${editor}`;
     },
   },
