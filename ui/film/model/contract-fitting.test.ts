@@ -102,6 +102,13 @@ test('sections are laid over cuts that stay, and end with their song', () => {
     [6, 30],
   ]);
   expect(contract).toMatchObject({ slot_count: 6, timeline_end: 12, song_ending: ending });
+  const onBar = contractOf('a a b b c c', 0, 2.9, 8, 12);
+  const other = fitSectionsToCutMap(map, sectionsAt(0, 2.9, 10.2, 12), onBar);
+  expect(spans(other.sections)).toEqual([
+    [0, 4],
+    [4, 10],
+    [10, 12],
+  ]);
   const single = { slots: film.slots.slice(0, 1), songEnding: null };
   expect(() => fitSectionsToCutMap(single, sectionsAt(0, 1, 2), film)).toThrow(
     'No cut boundary available',

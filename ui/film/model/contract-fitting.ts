@@ -112,6 +112,19 @@ export const refitContractToSections = (
   };
 };
 
+/**
+ * Where each section's last shot ends, or would be best to end. A border that nobody moved keeps its
+ * shots: it may have been laid on a bar, with another cut nearer to it.
+ */
+const wantedEnds = (sections: Section[], base: SongContract | null | undefined): number[] =>
+  sections.map(({ id, end }, index) => {
+    const known = base?.content_sections?.[index];
+    const isKept = known?.id === id && isNear(end, endOf(known), SAME_SECTION);
+    const own = normalizeSectionId(id);
+    const last = isKept && base?.slots.findLast((slot) => slotSection(slot) === own);
+    return last ? last.end : Number(end);
+  });
+
 /** Lays the sections over cuts that stay where they are; raises when they cannot. */
 export const fitSectionsToCutMap = (
   { slots, songEnding }: FixedSectionMap,
@@ -122,10 +135,10 @@ export const fitSectionsToCutMap = (
   if (!first || !last) throw new Error('Missing cut map');
   const borders = [...new Set(slots.flatMap(({ start, end }) => [start, end]))];
   const cuts = [first.start];
-  for (const { end } of sections.slice(0, -1)) {
+  for (const end of wantedEnds(sections, base).slice(0, -1)) {
     const from = (cuts.at(-1) as number) + SAME_CUT;
     const free = borders.filter((time) => time >= from && time <= last.end - SAME_CUT);
-    const cut = nearestTime(free, Number(end));
+    const cut = nearestTime(free, end);
     if (cut === null) throw new Error('No cut boundary available');
     cuts.push(cut);
   }
