@@ -19,6 +19,7 @@ import { followLinks, openWaitingLink } from './links.ts';
 import { localReels } from './local-reels.ts';
 import { NavigationRail } from './navigation-rail.tsx';
 import { reopenMovie } from './opening/open-project.ts';
+import { goToView } from './opening/opens.ts';
 import { keepPoolOpen } from './opening/reopen-pool.ts';
 import { switchProduct } from './opening/switch-product.ts';
 import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
@@ -98,7 +99,7 @@ const Frame = () => {
     <div className="app-frame">
       <Header />
       <div className="app-row">
-        {!isProduct && <NavigationRail active={view} onSelect={showView} />}
+        {!isProduct && <NavigationRail active={view} onSelect={goToView} />}
         <Workspace />
         {!isProduct && <StatusSidebar />}
       </div>

@@ -10,9 +10,9 @@ import { getUserId, useSession } from '../service/session.ts';
 import type { StillCurrent } from '../shared/latest-run.ts';
 import { createHighlights, type Highlights } from '../veloran/flow/highlights.ts';
 import type { Opening } from '../veloran/flow/saved-projects.ts';
+import { goToView } from './opening/opens.ts';
 import { showProduct } from './product.ts';
 import { askUser } from './question.tsx';
-import { showView } from './view.ts';
 
 const NOTICE_MS = 20_000;
 
@@ -52,7 +52,10 @@ export const openFilm = (remove: Highlights['remove']): Highlights => {
       showProduct('highlights');
     },
     remove,
-    leave: () => showView('projects'),
+    leave: () => {
+      flow.projects.drop();
+      goToView('projects');
+    },
     askToStop,
   });
   return {

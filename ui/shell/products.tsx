@@ -9,12 +9,12 @@ import { localReels } from './local-reels.ts';
 import { openFilm, useOpenFilm } from './open-film.ts';
 import { beginMovie } from './opening/open-movie.ts';
 import { openProject } from './opening/open-project.ts';
+import { goToView } from './opening/opens.ts';
 import { openStudio } from './opening/studio.ts';
 import { areReelsEnabled } from './product.ts';
 import type { ProductMode } from './product-names.ts';
 import { removeWedding } from './projects/removal.ts';
 import { useOpenMovie } from './shown-movie.ts';
-import { showView } from './view.ts';
 
 interface ProductScreen {
   mode: ProductMode;
@@ -43,7 +43,7 @@ export const productScreens: ProductScreen[] = [
           key={key}
           visible={visible}
           create={createMovie}
-          onShowProjects={() => showView('projects')}
+          onShowProjects={() => goToView('projects')}
         />
       );
     },
@@ -70,7 +70,7 @@ export const productScreens: ProductScreen[] = [
       <MediaPoolScreen
         onOpenStudio={() => void openStudio()}
         onOpenProject={(id) => void openProject(id)}
-        onShowProjects={() => showView('projects')}
+        onShowProjects={() => goToView('projects')}
       />
     ),
   },

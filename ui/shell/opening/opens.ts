@@ -1,6 +1,7 @@
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { useProduct } from '../product.ts';
 import type { Product } from '../product-names.ts';
+import { type AppView, showView } from '../view.ts';
 
 const opens = createRuns();
 
@@ -21,4 +22,10 @@ export const endOpening = (still: StillCurrent): void => {
 export const dropOpening = (): void => {
   opens.drop();
   useProduct.setState({ loading: null });
+};
+
+/** To the view that its user chose: a film that is still on its way would cover it a moment later. */
+export const goToView = (view: AppView): void => {
+  if (view !== 'product') dropOpening();
+  showView(view);
 };
