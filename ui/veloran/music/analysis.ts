@@ -137,6 +137,10 @@ export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): An
       return () => {
         unsubscribe();
         abort.abort();
+        // A film that was closed has no failure to tell; opened again, it begins anew.
+        runs.drop();
+        running = null;
+        if (film.getState().analysisState === 'running') film.setState({ analysisState: 'idle' });
       };
     },
   };

@@ -281,6 +281,8 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
       });
       return () => {
         isFollowed = false;
+        // What is asked for a film that was closed comes to nobody; after a sign-out it is refused.
+        runs.drop();
         stopMixes();
         stopRounds();
       };
