@@ -12,12 +12,15 @@ const LEAST_FREE = 10e9;
 const IN_USE_MS = 3 * 3_600_000;
 const CHECKED_EVERY_MS = 30_000;
 
-const caches = new Set<string>();
+const caches = new Map<string, RegExp>();
 const heldFiles = new Set<string>();
 
-/** All that lies in the folder is made again when it is missing; its times tell when it was used. */
-export const addCache = (folder: string): void => {
-  caches.add(folder);
+/**
+ * What lies in the folder, or those of the names in it, is made again when it is missing; its times tell when
+ * it was used.
+ */
+export const addCache = (folder: string, names = /./): void => {
+  caches.set(folder, names);
 };
 
 /** Keeps a file of a cache until the application ends: it is used longer than its times tell. */
@@ -50,8 +53,9 @@ const look = async (path: string): Promise<Cached | null> => {
 
 const unusedFiles = async (): Promise<Cached[]> => {
   const unused: Cached[] = [];
-  for (const folder of caches) {
+  for (const [folder, names] of caches) {
     for (const name of await namesIn(folder)) {
+      if (!names.test(name)) continue;
       const cached = await look(join(folder, name));
       const isInUse =
         !cached || Date.now() - cached.usedAt < IN_USE_MS || heldFiles.has(cached.path);

@@ -188,7 +188,7 @@ test('a render never writes outside the folder of the chapters', async () => {
     });
 });
 
-test('a chapter’s sounds go once no project names them, and an export that still has them gets them again', async () => {
+test('a chapter’s sounds and a film’s rounds go once no project names them, and an export that still has them gets them again', async () => {
   const userData = join(folder, 'day');
   const ceremony = join(userData, 'ceremony-hd');
   mkdirSync(ceremony, { recursive: true });
@@ -202,8 +202,17 @@ test('a chapter’s sounds go once no project names them, and an export that sti
   mkdirSync(projects);
   writeFileSync(join(projects, 'zaze_1.json'), JSON.stringify(kept));
   writeFileSync(join(projects, 'zaze_2.json.bak'), JSON.stringify({ removed: made[2] }));
+  const films = join(userData, 'project-store/owner/projects');
+  const rounds = join(userData, 'veloran-drafts');
+  for (const made of [films, rounds]) mkdirSync(made, { recursive: true });
+  for (const name of ['initial_a', 'initial_b']) writeFileSync(join(rounds, `${name}.mp4`), name);
+  writeFileSync(
+    join(films, 'a.json'),
+    JSON.stringify({ moviePath: join(rounds, 'initial_a.mp4') }),
+  );
   await clearAtStart(userData);
   expect(readdirSync(join(userData, 'live-chapters'))).toEqual(['kept']);
+  expect(readdirSync(rounds)).toEqual(['initial_a.mp4']);
   expect(existsSync(ceremony)).toBe(false);
 
   const { moviePath = '' } = await renderLive(replaced, work);

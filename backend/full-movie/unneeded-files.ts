@@ -2,8 +2,8 @@ import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 
 /**
- * What is made for a full movie lies under a name of its own, which the project's record holds for as long
- * as it needs it. What no record names any more goes: an hour of sound takes a gigabyte.
+ * What is made for a film lies under a name of its own, which the project's record holds for as long as it
+ * needs it. What no record names any more goes: an hour of sound takes a gigabyte, and so do a film's rounds.
  */
 
 const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => []);
@@ -16,7 +16,8 @@ const recordFiles = async (userData: string): Promise<string[]> => {
   const owners = await namesIn(stores);
   const folders = [
     join(userData, 'saved_projects'),
-    ...owners.map((owner) => join(stores, owner, 'state')),
+    join(userData, 'veloran_projects'),
+    ...owners.flatMap((owner) => ['state', 'projects'].map((part) => join(stores, owner, part))),
   ];
   const files: string[] = [];
   for (const folder of folders) {
@@ -29,17 +30,37 @@ const recordFiles = async (userData: string): Promise<string[]> => {
   return files;
 };
 
+/** What may be the name of a file, in a path or by itself. */
+const NAMES = /[\w-]+/g;
+/** They need no film: which round was looked at last, and how long a couple's is. */
+const NOTES = /^\{"key":"tovix\.veloran\.(?:crm|dockRound)\b/;
+/** What was worked on last in a chapter stays behind when its movie is removed. */
+const CHAPTER = /^\{"key":"tovix\.veloran\.flow\.v2\.chapter\.([\w-]+)/;
+const CHAPTERS_OF_MOVIE = /"chapterStorageId\\?":\\?"([\w-]+)/g;
+
 /** Those of the names that stand in no record. Fails where a record cannot be read: it may need them all. */
 const unnamed = async (userData: string, names: string[]): Promise<Set<string>> => {
   const left = new Set(names);
+  const chapters: { id: string; needed: string[] }[] = [];
+  const known = new Set<string>();
   for (const file of left.size > 0 ? await recordFiles(userData) : []) {
-    const record = await readFile(file).catch((error: NodeJS.ErrnoException) => {
+    const record = await readFile(file, 'latin1').catch((error: NodeJS.ErrnoException) => {
       // It was replaced or removed meanwhile.
-      if (error.code === 'ENOENT') return Buffer.alloc(0);
+      if (error.code === 'ENOENT') return '';
       throw error;
     });
-    for (const name of left) if (record.includes(name)) left.delete(name);
+    if (NOTES.test(record)) continue;
+    // Once through each: a thousand rounds are looked for in the records of as many films.
+    const needed = (record.match(NAMES) ?? []).filter((name) => left.has(name));
+    const id = CHAPTER.exec(record)?.[1];
+    if (id) chapters.push({ id, needed });
+    else {
+      for (const name of needed) left.delete(name);
+      for (const [, chapter = ''] of record.matchAll(CHAPTERS_OF_MOVIE)) known.add(chapter);
+    }
   }
+  for (const { id, needed } of chapters)
+    if (known.has(id)) for (const name of needed) left.delete(name);
   return left;
 };
 
@@ -48,7 +69,8 @@ export const clearAtStart = async (userData: string): Promise<void> => {
   // What killed renders left: the next one of their kind may never come.
   for (const work of ['ceremony-hd', 'studio-export'])
     await rm(join(userData, work), { recursive: true, force: true });
-  await clearUnneeded({ userData, folders: ['live-chapters', 'ceremony-recorders', 'zaze_cache'] });
+  const folders = ['live-chapters', 'ceremony-recorders', 'zaze_cache'];
+  await clearUnneeded({ userData, folders: [...folders, 'veloran-drafts', 'veloran-music'] });
 };
 
 interface Clearing {

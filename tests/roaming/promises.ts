@@ -1,4 +1,53 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join, parse, relative, sep } from 'node:path';
 import type { UserPromise } from './engine.ts';
+
+/** In the user's data, beside what a project names; each with the reason why it may stay. */
+const BY_DESIGN: Record<string, RegExp> = {
+  'Settings, accounts and notes of a line for each film or clip':
+    /^(?:[\w.-]+\.(?:json|secure|sock|log|key)(?:\.bak)?|logs|upload-receipts|training_feedback)$/,
+  'The window’s own data': /^browser$/,
+  'Projects, whose every state is kept for good':
+    /^(?:project-store|saved_projects|veloran_projects)$/,
+  'Made again when missing: makes room before the disk is full':
+    /^(?:veloran-draft-cache|veloran_timeline_cache|proxies_v4_480p|filmstrip_cache|dup-frame-cache-v1|documentary-(?:build|broll|preview|recorders)-v1|audio-scan-v1)$/,
+  'What was drawn or heard of clips and songs, a few kilobytes each':
+    /^(?:audio-waveforms|dup-scan-frames|export-audio|local-corrections|join-black)$/,
+  'Timelines that their user opened in an editor': /^exports$/,
+};
+
+const filesIn = (folder: string): string[] =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name));
+
+/** The film that is worked on, and a movie's copy of itself. */
+const WORKED_ON = /^\{"key":"tovix\.veloran\.(?:flow\.v2\.usr_|fullMovie\.|projects\.)/;
+
+/** All that is written of the projects that there are. */
+const writtenOfProjects = (userData: string): string =>
+  ['saved_projects', 'project-store']
+    .flatMap((folder) => filesIn(join(userData, folder)))
+    .filter((file) => file.endsWith('.json') && !/[\\/](?:trash|\w+-history)[\\/]/.test(file))
+    .map((file) => ({ file, text: readFileSync(file, 'utf8') }))
+    .filter(({ file, text }) => parse(file).dir.endsWith('state') === false || WORKED_ON.test(text))
+    .map(({ text }) => text)
+    .join('\n');
+
+/**
+ * Whatever is made for a project lies under a name of its own, which the project's record holds for as long
+ * as it needs it: what no record names is needed by none.
+ */
+const unneededFiles = (userData: string): string[] => {
+  const projects = writtenOfProjects(userData);
+  const isByDesign = (folder = '') => Object.values(BY_DESIGN).some((names) => names.test(folder));
+  return filesIn(userData)
+    .map((file) => relative(userData, file))
+    .filter((file) => {
+      const [folder, ...names] = file.split(sep);
+      return !isByDesign(folder) && !names.some((name) => projects.includes(parse(name).name));
+    });
+};
 
 /** What every product promises, after everything that is done. */
 export const promisesOfAll: UserPromise[] = [
@@ -9,6 +58,22 @@ export const promisesOfAll: UserPromise[] = [
       if (errors.length > 0) throw new Error(errors.join('\n'));
       if (await desk.page.getByText('Something went wrong').first().isVisible())
         throw new Error('The window says: Something went wrong');
+    },
+  },
+  {
+    promise: 'Nothing stays on the disk that no project needs',
+    // That is when it is looked through.
+    after: ['Quit and start', 'Kill and start', 'Start while the service is slow'],
+    check: async ({ desk }) => {
+      const { userData } = desk.stage;
+      let left: string[] = [];
+      const isClear = () => {
+        left = unneededFiles(userData);
+        return left.length === 0;
+      };
+      await desk.until(isClear, 'a start to clear away').catch(() => {
+        throw new Error(`No project needs these:\n${left.join('\n')}`);
+      });
     },
   },
 ];
