@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import lightFfmpeg from '../support/light-ffmpeg.ts';
@@ -18,7 +18,11 @@ import { players } from './players.ts';
 const MINUTES = 5;
 
 const { values, positionals } = parseArgs({
-  options: { long: { type: 'boolean' }, without: { type: 'string', multiple: true } },
+  options: {
+    long: { type: 'boolean' },
+    without: { type: 'string', multiple: true },
+    beginning: { type: 'string' },
+  },
   allowPositionals: true,
 });
 const [asked = '', seeds = `${Date.now() % 100_000}`, minutes = MINUTES] = positionals;
@@ -30,7 +34,8 @@ if (!player) {
   console.error(`It is used like this: npm run roam -- PRODUCT [SEED] [MINUTES]
 PRODUCT is one of: ${players.map(({ product }) => product).join(', ')}
 or a row.json that an earlier run wrote. SEED may be several, as in 1-20, each for so many minutes.
-With --long a row that fails is not shortened; --without "NAME OF AN ACTION" leaves that one out.`);
+With --long a row that fails is not shortened; --without "NAME OF AN ACTION" leaves that one out. With
+--beginning FILE the first films are kept for the next run that names this file.`);
   process.exit(2);
 }
 
@@ -45,8 +50,14 @@ const [first = 0, last = first] = written ? [written.seed] : seeds.split('-').ma
 
 let kept: Promise<Beginning> | undefined;
 const beginOnce = () => {
-  kept ??= keepBeginning(player, startService);
+  kept ??= readOrKeep(values.beginning);
   return kept;
+};
+const readOrKeep = async (file: string | undefined): Promise<Beginning> => {
+  if (file && existsSync(file)) return JSON.parse(readFileSync(file, 'utf8'));
+  const beginning = await keepBeginning(player, startService);
+  if (file) writeFileSync(file, JSON.stringify(beginning));
+  return beginning;
 };
 
 /** Answers whether something was found. */
@@ -56,7 +67,7 @@ const goOneRow = async (seed: number): Promise<boolean> => {
   const evidence = placeForFinding(product, seed);
   const { done, finding, counts } = await roam(player, {
     // Several rows share what takes long to make.
-    beginning: last > first ? await beginOnce() : undefined,
+    beginning: last > first || values.beginning ? await beginOnce() : undefined,
     ...{ seed, startService, say, evidence, minutes: Number(minutes), row: written?.row },
     without: values.without,
   });
@@ -84,6 +95,6 @@ const goOneRow = async (seed: number): Promise<boolean> => {
 };
 
 for (let seed = first; seed <= last; seed++) if (await goOneRow(seed)) process.exitCode = 1;
-if (kept) removeFolder((await kept).copy);
+if (kept && !values.beginning) removeFolder((await kept).copy);
 endFfmpeg?.();
 process.exit();

@@ -361,17 +361,18 @@ const making: Action<Known>[] = [
 const coupleRow = (desk: Desk, { tag }: Work) =>
   desk.page.locator(`.crm-couple[title^="${tag}"]`).first();
 
-/** Stands for the system's file manager; answers the file that it was asked to show. */
-const placeFileManager = ({ stage }: Desk): (() => string | null) => {
-  const program = join(stage.folder, 'programs/dbus-send');
+/** Stands for a program of the system; answers the file that it was asked to show. */
+const placeProgram = ({ stage }: Desk, name: 'dbus-send' | 'xdg-open'): (() => string | null) => {
+  const program = join(stage.folder, 'programs', name);
   const said = `${program}.said`;
   rmSync(said, { force: true });
   writeFileSync(program, `#!/bin/sh\nprintf '%s' "$*" > "$0.work" && mv "$0.work" "$0.said"\n`, {
     mode: 0o755,
   });
   return () => {
-    const address = existsSync(said) && /array:string:(\S+)/.exec(readFileSync(said, 'utf8'))?.[1];
-    return address ? fileURLToPath(address) : null;
+    const asked = existsSync(said) ? readFileSync(said, 'utf8') : null;
+    const address = /array:string:(\S+)/.exec(asked ?? '')?.[1];
+    return address ? fileURLToPath(address) : asked;
   };
 };
 
@@ -380,39 +381,201 @@ const isOwnFilm = async (path: string, { firstClip }: Work): Promise<void> => {
     assert(clip >= firstClip && clip < firstClip + CLIPS, `${path} shows clip ${clip + 1}`);
 };
 
+/** All couples' films are put under the same few names, which are free again once one was moved away. */
+const freePath = ({ downloads }: Desk): string => {
+  mkdirSync(downloads, { recursive: true });
+  const names = ['Our film.mp4', ...Array.from({ length: 99 }, (_, index) => `${index}.mp4`)];
+  return join(downloads, names.find((name) => !existsSync(join(downloads, name))) ?? '');
+};
+
+/** Presses what shows a film in its folder, or exports it where it is not there any more. */
+const expectShown = async (
+  { desk, sent }: World,
+  work: Work,
+  press: () => Promise<void>,
+): Promise<string> => {
+  const path = freePath(desk);
+  desk.stage.choose(path);
+  const revealed = placeProgram(desk, 'dbus-send');
+  await press();
+  const shown = await desk.until(revealed, `the film of ${work.tag} in its folder`);
+  desk.stage.choose();
+  const known = sent.find((film) => film.path === shown);
+  assert(shown === path || known?.tag === work.tag, `${work.tag} is led to ${shown}`);
+  if (!known) sent.push({ path: shown, tag: work.tag });
+  await isOwnFilm(shown, work);
+  return shown;
+};
+
+/** The window looks for films that were moved when it has the focus again. */
+const comeBack = ({ page }: Desk): Promise<unknown> =>
+  page.evaluate(() => window.dispatchEvent(new Event('focus')));
+
+const GONE = 'This file is not where it was saved';
+
 const sending: Action<Known>[] = [
   {
     name: 'Send a film',
-    often: 0.75,
+    often: 1.5,
     isPossible: isKind('highlights'),
-    act: async ({ desk, works, sent }, chance) => {
+    act: async (world, chance) => {
+      const { desk, works } = world;
       const work = chance.of(works.filter(({ kind }) => kind === 'highlights'));
       await showCouples(desk);
-      // Several films may have been sent under one name.
-      const path = join(desk.downloads, `${work.tag} ${sent.length + 1}.mp4`);
-      mkdirSync(desk.downloads, { recursive: true });
+      const shown = await expectShown(world, work, () =>
+        coupleRow(desk, work).getByRole('button', { name: 'Send film' }).click(),
+      );
+      return `Sent ${shown} to ${work.tag}`;
+    },
+  },
+  {
+    name: 'Watch a film',
+    isPossible: ({ works }) => works.length > 0,
+    act: async ({ desk, works }, chance) => {
+      const work = chance.of(works);
+      await showCouples(desk);
+      await coupleRow(desk, work).getByRole('button', { name: 'More', exact: true }).click();
+      const watch = desk.page.getByRole('menuitem', { name: 'Watch film' });
+      await desk.page.getByRole('menuitem', { name: 'Remove project' }).waitFor();
+      if (!(await watch.isVisible())) {
+        assert(work.kind !== 'highlights', `${work.tag} has no film to watch`);
+        await desk.page.keyboard.press('Escape');
+        return `${work.tag} has no film here to watch`;
+      }
+      const played = placeProgram(desk, 'xdg-open');
+      const refusal = desk.page.getByText(GONE).first();
+      await watch.click();
+      await desk.until(async () => played() || (await refusal.isVisible()), 'the film to play');
+      const film = played();
+      if (!film) {
+        assert(work.kind !== 'highlights', `The film of ${work.tag} is gone`);
+        await refusal.waitFor({ state: 'hidden' });
+        return `The film of ${work.tag} was moved away`;
+      }
+      await isOwnFilm(film, work);
+      return `Watched the film of ${work.tag}`;
+    },
+  },
+  {
+    name: 'Export a full movie',
+    isPossible: isKind('full-movie'),
+    act: async (world, chance) => {
+      const { desk, works } = world;
+      const work = await openOne(world, 'full-movie', chance);
+      await comeBack(desk);
+      const bar = desk.page.locator('.hm-film');
+      const [show, make] = ['Show export', 'Export'].map((name) =>
+        bar.getByRole('button', { name, exact: true }),
+      ) as [Locator, Locator];
+      await show.or(make).waitFor();
+      if (await show.isVisible()) {
+        const shown = await expectShown(world, work, () => show.click());
+        return `Was shown the export of ${work.tag}: ${shown}`;
+      }
+      const path = freePath(desk);
       desk.stage.choose(path);
-      const revealed = placeFileManager(desk);
-      await coupleRow(desk, work).getByRole('button', { name: 'Send film' }).click();
-      const shown = await desk.until(revealed, 'the film in its folder');
-      desk.stage.choose();
-      const known = sent.find((film) => film.path === shown);
-      assert(shown === path || known?.tag === work.tag, `${work.tag} is led to ${shown}`);
-      if (!known) sent.push({ path, tag: work.tag });
-      await isOwnFilm(shown, work);
-      return `Sent the film of ${work.tag}`;
+      await make.click();
+      const other = works.find(({ tag }) => tag[0] !== work.tag[0]);
+      const goesOn = chance.below(2) === 0 && other;
+      if (goesOn) {
+        await showRows(desk, tabOf(other));
+        await rows(desk).filter({ hasText: other.tag }).first().locator('.project-open').click();
+        await expectOpen(desk, other);
+      }
+      await desk.until(() => existsSync(path), `the movie of ${work.tag}`);
+      world.sent.push({ path, tag: work.tag });
+      await isOwnFilm(path, work);
+      return `Exported ${work.tag} as ${path}${goesOn ? `, with ${other.tag} open` : ''}`;
+    },
+  },
+  {
+    name: 'Download a film',
+    isPossible: isKind('media-pool'),
+    act: async (world, chance) => {
+      const { desk } = world;
+      const { row, name } = await pickRow(world, chance, 'media-pool');
+      const path = freePath(desk);
+      desk.stage.choose(path);
+      await row.getByRole('button', { name: 'Download mp4' }).click();
+      await desk.until(() => existsSync(path), `the film ${name}`);
+      const work = workOf(world.works, name);
+      world.sent.push({ path, tag: work.tag });
+      await isOwnFilm(path, work);
+      return `Downloaded ${name} as ${path}`;
     },
   },
   {
     name: 'Move a sent film away',
-    often: 0.5,
-    isPossible: ({ sent }) => sent.some(({ path }) => existsSync(path)),
-    act: async ({ desk, sent }, chance) => {
-      const film = chance.of(sent.filter(({ path }) => existsSync(path)));
-      const folder = join(desk.stage.folder, 'Delivered');
+    isPossible: ({ sent }) => sent.length > 0,
+    act: async (world, chance) => {
+      const film = chance.of(world.sent);
+      const folder = join(world.desk.stage.folder, 'Delivered');
       mkdirSync(folder, { recursive: true });
       renameSync(film.path, join(folder, `${readdirSync(folder).length}.mp4`));
-      return `Moved ${film.path} away`;
+      world.sent = world.sent.filter((other) => other !== film);
+      await comeBack(world.desk);
+      return `Moved ${film.path} of ${film.tag} away`;
+    },
+  },
+];
+
+/** What ends otherwise than it was meant to. */
+const failing: Action<Known>[] = [
+  {
+    name: 'A media-pool film fails',
+    often: 0.75,
+    isPossible: isKind('media-pool'),
+    act: async (world, chance) => {
+      const { desk } = world;
+      const work = await openOne(world, 'media-pool', chance);
+      const jobs = (): Promise<{ id: string; name: string; status: string }[]> =>
+        desk.control('jobs');
+      const [last] = await jobs();
+      await desk.control('fail', { work: 'jobs' });
+      await desk.button('Generate Highlight').click();
+      const failed = await desk.until(async () => {
+        const [job] = await jobs();
+        return job?.id !== last?.id && job?.status === 'error' ? job : null;
+      }, 'the film to fail');
+      work.films.push(failed.name);
+      await showRows(desk, 'highlights');
+      const row = rows(desk).filter({ hasText: work.tag }).filter({ hasText: 'Try again' });
+      if (chance.below(2) === 0) {
+        await row.getByRole('button', { name: 'Try again' }).click();
+        await desk.page.getByText('Export complete').waitFor();
+        assert.notEqual((await jobs())[0]?.id, failed.id, 'Nothing was tried again');
+        work.films.push((await jobs())[0]?.name ?? '');
+        await showRows(desk, 'highlights');
+      }
+      await openMenu(desk, row, 'Delete permanently');
+      assert.equal(await answer(desk, true), 1, 'Only what failed goes');
+      forget(world, failed.name, 1);
+      return `A film of ${work.tag} failed, and went`;
+    },
+  },
+  {
+    name: 'A look at the full movie',
+    often: 0.5,
+    isPossible: isKind('highlights'),
+    act: async (world, chance) => {
+      const { desk } = world;
+      const work = await openOne(world, 'highlights', chance);
+      await desk.button('Full movie').click();
+      await desk.page.locator('.hm-pill').first().waitFor();
+      return `Looked at the full movie of ${work.tag}`;
+    },
+  },
+  {
+    name: 'Leave a film while it opens',
+    isPossible: ({ works }) => works.length > 0,
+    act: async (world, chance) => {
+      const { row, name } = await pickRow(world, chance);
+      await openMenu(world.desk, row, 'Edit project');
+      const view = chance.of(['Projects', 'CRM']);
+      const rail = world.desk.page.getByRole('navigation', { name: 'Views' });
+      const isHere = () => rail.getByRole('button', { name: view }).click({ timeout: 500 });
+      await isHere().catch(() => showView(world.desk, view as 'CRM'));
+      return `Left ${name} for ${view} while it opened`;
     },
   },
 ];
@@ -432,6 +595,23 @@ const removing: Action<Known>[] = [
       const films = await answer(desk, true);
       forget(world, name, films);
       return `Removed the project ${name}, with ${films} films`;
+    },
+  },
+  {
+    name: 'Delete the open film from its own list',
+    often: 0.5,
+    isPossible: ({ works }) => works.some(({ kind }) => kind !== 'media-pool'),
+    act: async (world, chance) => {
+      const { desk, works } = world;
+      const { kind } = chance.of(works.filter((work) => work.kind !== 'media-pool'));
+      await openOne(world, kind, chance);
+      await desk.page.getByTitle('Saved projects').click();
+      const own = desk.page.locator('.vel-projectrow.is-current');
+      const name = (await own.locator('button').first().getAttribute('title')) ?? '';
+      await own.getByRole('button', { name: 'Delete project' }).click();
+      const films = await answer(desk, true);
+      forget(world, name, films);
+      return `Deleted ${name} from its own list, with ${films} films`;
     },
   },
   {
@@ -469,7 +649,10 @@ const removing: Action<Known>[] = [
         await showRows(other, 'highlights');
         await rows(other).first().waitFor();
         const before = await jobIds();
-        const name = chance.of(await rowNames(other));
+        const names = await rowNames(other);
+        // One film of several leaves the others.
+        const ofSeveral = names.filter((name) => workOf(works, name).films.length > 1);
+        const name = chance.of(ofSeveral.length > 0 ? ofSeveral : names);
         const row = rows(other).filter({ has: other.page.getByText(name, { exact: true }) });
         await openMenu(other, row.first(), 'Delete permanently');
         assert.equal(await answer(other, true), 1, 'Only the film itself goes');
@@ -596,7 +779,7 @@ const look = async ({ desk, works }: World): Promise<string[]> => {
 
 const player: Omit<Player<Known>, 'begin'> = {
   ...{ product: 'projects', look, promises },
-  actions: [...actions, ...making, ...sending, ...removing],
+  actions: [...actions, ...making, ...sending, ...failing, ...removing],
   goOn: ({ desk }) => showView(desk, 'Projects'),
   busy: async () => null,
 };
