@@ -289,11 +289,11 @@ test('among 300 films and jobs each has its true state, and a double-click does 
   await page.getByRole('menuitem', { name: 'Delete permanently' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).dblclick({ delay: 40 });
   await row('done 0').waitFor({ state: 'detached' });
-  const before = Object.keys(await listed()).length;
+  const before = Object.keys(await listed());
   await row('draft 50').getByRole('button', { name: 'Remove' }).dblclick({ delay: 40 });
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).dblclick({ delay: 40 });
   await row('draft 50').waitFor({ state: 'detached' });
-  expect(Object.keys(await listed())).toHaveLength(before - 1);
+  expect(Object.keys(await listed())).toEqual(before.filter((name) => name !== 'draft 50'));
 });
 
 test('the next account finds nothing of a full movie that was open', async () => {

@@ -74,6 +74,21 @@ test('a job whose deletion was asked for twice is deleted, and nothing failed', 
   expect(useToastList.getState()).toEqual([]);
 });
 
+test.each([
+  ['deleted', () => deleteJobs(['job_1']), []],
+  ['renamed', () => renameJob('job_1', 'Ana & Ben'), ['Ana & Ben']],
+])('a job stays %s while the service still lists it as before', async (_change, ask, expected) => {
+  const asked = ask();
+  const listed = refreshJobs();
+  await vi.waitFor(() => expect(waiting).toHaveLength(2));
+  waiting[1]?.([job('Ana')]);
+  await listed;
+  expect(names()).toEqual(expected);
+  waiting[0]?.({});
+  await asked;
+  expect(names()).toEqual(expected);
+});
+
 test('a job that the service keeps is back in the list, and its user knows why', async () => {
   const deleting = deleteJobs(['job_1']);
   await answer([0, refusal(500)]);

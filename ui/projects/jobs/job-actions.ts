@@ -13,7 +13,7 @@ import {
 } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
 import { isAnswer } from '../uploads/patient-call.ts';
-import { changeJobs, listJob, useProjectsAndJobs } from './projects-and-jobs.ts';
+import { changeJobs, holdJobs, listJob, useProjectsAndJobs } from './projects-and-jobs.ts';
 
 /** What the lists do with the account's cloud jobs. */
 
@@ -65,24 +65,26 @@ export const cancelJob = async (jobId: string, audit?: AuditInfo): Promise<boole
  */
 export const deleteJobs = async (jobIds: string[], audit?: AuditInfo): Promise<boolean> => {
   const jobs = jobIds.map(jobOf);
-  const leaveOut = (gone: string[]) =>
-    changeJobs((all) => all.filter(({ jobId }) => !gone.includes(jobId)));
-  leaveOut(jobIds);
+  const without = (gone: string[]) => (all: CloudJob[]) =>
+    all.filter(({ jobId }) => !gone.includes(jobId));
+  const letGo = holdJobs(without(jobIds));
   for (const [place, jobId] of jobIds.entries()) {
     try {
       await deleteCloudJob(jobId, audit).catch((error) => {
         // It was asked for twice, or its first answer was lost.
         if (error.status !== 404) throw error;
       });
-      leaveOut([jobId]);
+      changeJobs(without([jobId]));
       tellEnded(jobId);
     } catch (error) {
+      letGo();
       for (const job of jobs.slice(place)) if (job) listJob(job);
       const film = jobs[place]?.name ? `“${jobs[place].name}”` : 'The film';
       addToast({ message: `${film} could not be deleted. ${reasonOf(error)}`, type: 'error' });
       return false;
     }
   }
+  letGo();
   return true;
 };
 
@@ -93,8 +95,10 @@ const newNames = new Map<string, string>();
 export const renameJob = async (jobId: string, name: string): Promise<boolean> => {
   const before = jobOf(jobId)?.name;
   newNames.set(jobId, name);
-  changeJob(jobId, { name });
   const isLast = () => newNames.get(jobId) === name;
+  const letGo = holdJobs((jobs) =>
+    jobs.map((job) => (job.jobId === jobId && isLast() ? { ...job, name } : job)),
+  );
   try {
     await renameCloudJob(jobId, name);
     if (isLast()) changeJob(jobId, { name });
@@ -104,6 +108,8 @@ export const renameJob = async (jobId: string, name: string): Promise<boolean> =
     changeJob(jobId, { name: before });
     addToast({ message: `Rename failed: ${reasonOf(error)}`, type: 'error' });
     return false;
+  } finally {
+    letGo();
   }
 };
 

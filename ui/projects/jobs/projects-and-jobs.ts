@@ -62,11 +62,23 @@ let shown = 0;
 /** The last change: a question from before it has to be asked again. */
 let changed = 0;
 
+type Change = (jobs: CloudJob[]) => CloudJob[];
+
 /** Shows at once what the service is told. */
-export const changeJobs = (change: (jobs: CloudJob[]) => CloudJob[]): void => {
+export const changeJobs = (change: Change): void => {
   changed = ++latest;
   shown = changed;
   useProjectsAndJobs.setState(({ jobs }) => ({ jobs: change(jobs) }));
+};
+
+/** What the service is being told: the lists that it sends meanwhile may not know it. */
+const untold = new Set<Change>();
+
+/** Shows it at once, and in each list that comes before the returned function is called. */
+export const holdJobs = (change: Change): (() => void) => {
+  untold.add(change);
+  changeJobs(change);
+  return () => untold.delete(change);
 };
 
 /** A job that the list may not know yet. */
@@ -79,7 +91,7 @@ export const refreshJobs = async (): Promise<void> => {
     const answered = { jobsLoaded: true, areJobsUnheard: !jobs };
     if (!jobs || asked < shown) return answered;
     shown = asked;
-    return { ...answered, jobs };
+    return { ...answered, jobs: [...untold].reduce((list, change) => change(list), jobs) };
   });
   if (asked < changed) await refreshJobs();
 };
