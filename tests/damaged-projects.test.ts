@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import type { StoredFlow } from '../common/films/flow.ts';
 import { flowShape } from '../common/films/flow-shape.ts';
 import type { FullMovieProject, MulticamCamera } from '../common/projects/full-movie-project.ts';
-import type { LegacyProject } from '../common/projects/legacy-project.ts';
+import { fullMovieOf, type LegacyProject } from '../common/projects/legacy-project.ts';
 import type { MediaPoolProject } from '../common/projects/media-pool-project.ts';
 import { isSoundProject } from '../common/projects/project-shapes.ts';
 import type { ReelProject } from '../common/projects/reel-project.ts';
@@ -135,7 +135,7 @@ const show = (project: LegacyProject): void => {
   sortCouples([{ ...project, id: 'p' }], {});
   if (project.type === 'zaze') {
     texts.push(fullMovieStatusSummary(project).text, shownMovieName(project, dates));
-    const { chapters } = restoreMovie(project.zaze);
+    const { chapters } = restoreMovie(fullMovieOf(project));
     for (const { name, flow } of chapters) {
       texts.push(name);
       if (flow) restoreFilm(flow);

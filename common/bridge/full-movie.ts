@@ -125,6 +125,7 @@ export type CeremonyHdResult =
 
 /** A finished chapter, as an editor's timeline is made of it. */
 export type TimelineChapter =
+  /** Live. */
   | ({ kind: 'uncut'; name: string } & LiveChapterResult)
   | {
       kind: 'montage';

@@ -5,6 +5,7 @@ import type { Review } from '../films/review.ts';
 import type { Section } from '../films/sections.ts';
 import type { Song } from '../films/songs.ts';
 import type { ProjectFile } from './project-file.ts';
+import type { StoredMovie } from './stored-movie.ts';
 
 /** What a cut from several cameras is made of. */
 export interface CutInputs {
@@ -54,7 +55,8 @@ export interface ReviewRange {
 /** The sources' files by their names in the cloud, for each cloud job that was cut from them. */
 export type UploadedFiles = Record<string, Record<string, string>>;
 
-export type ChapterEngine = null | 'uncut' | 'multicam' | 'party' | 'zaze';
+/** `zaze`: the movie's own ceremony; `party`: what older projects call a Multicam chapter. */
+export type ChapterEngine = null | 'live' | 'multicam' | 'party' | 'zaze';
 
 export type CameraRole = 'primary' | 'wide' | 'angle';
 
@@ -102,6 +104,7 @@ export interface MulticamPart {
   weddingDate?: string | null;
 }
 
+/** A chapter as the whole code speaks of it; on the disk it is a `StoredChapter`. */
 export interface FullMovieChapter {
   id: string;
   name?: string;
@@ -114,16 +117,16 @@ export interface FullMovieChapter {
   flow?: StoredFlow | null;
   /** What older projects call the flow. */
   intro?: StoredFlow | null;
-  /** Of a Live chapter: the stored names are older than the user's. */
-  uncut?: LivePart | null;
+  /** Of a Live chapter. */
+  live?: LivePart | null;
   /** Of a Multicam chapter. */
-  live?: MulticamPart | null;
+  multicam?: MulticamPart | null;
   /** What older projects call the Multicam part. */
   party?: MulticamPart | null;
   sharedOfferedPaths?: string[];
 }
 
-/** All of a full movie that is saved; the ceremony cut from several cameras is its own. */
+/** All of a full movie that is saved; the ceremony cut from several cameras is its own. On the disk: `StoredMovie`. */
 export interface FullMovieState {
   chapters?: FullMovieChapter[];
   /** The wedding's footage, as the chapters share it. */
@@ -158,7 +161,7 @@ export interface FullMovieState {
 
 export interface FullMovieProject extends ProjectFile {
   type: 'zaze';
-  zaze: FullMovieState;
+  zaze: StoredMovie;
   /** Rebuilt from its cloud jobs and not saved since. */
   recovery?: true;
 }

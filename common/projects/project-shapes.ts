@@ -4,7 +4,6 @@ import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from 
 import type {
   ChapterResult,
   CutInputs,
-  FullMovieChapter,
   FullMovieProject,
   FullMovieState,
   LivePart,
@@ -16,6 +15,7 @@ import type { ProjectRecord } from './highlights-project.ts';
 import type { MediaPoolClip, MediaPoolProject, PoolSection } from './media-pool-project.ts';
 import type { ProjectFile } from './project-file.ts';
 import type { ReelPickerClip, ReelProject, ReelSnapshot } from './reel-project.ts';
+import type { StoredChapter, StoredMovie } from './stored-movie.ts';
 
 /** What the screens take a stored project for: one that is anything else is not given to them. */
 
@@ -93,7 +93,7 @@ const live = recordOf<LivePart>({
 });
 
 const chapters = listOf(
-  recordOf<FullMovieChapter>(
+  recordOf<StoredChapter>(
     {
       id: text,
       name: text,
@@ -109,7 +109,7 @@ const chapters = listOf(
   ),
 );
 
-const movie = recordOf<FullMovieState>({
+const movie = recordOf<StoredMovie>({
   chapters,
   projectLibrary: recordOf<NonNullable<FullMovieState['projectLibrary']>>(
     { files: footage, sections },

@@ -4,11 +4,8 @@ import { basename, join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import type { StoredFlow } from '../../common/films/flow.ts';
-import type {
-  FullMovieChapter,
-  FullMovieState,
-  MulticamCamera,
-} from '../../common/projects/full-movie-project.ts';
+import type { MulticamCamera } from '../../common/projects/full-movie-project.ts';
+import type { StoredChapter, StoredMovie } from '../../common/projects/stored-movie.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { beatTimes, makeSong } from '../../scripts/sample/song.ts';
 import { generateFilm, type TestHouse } from '../../service/test-client.ts';
@@ -114,7 +111,7 @@ const cutCeremony = async (
     cameras,
     recorder,
   }: { projectId: string; cameras: MulticamCamera[]; recorder: string },
-): Promise<FullMovieState> => {
+): Promise<StoredMovie> => {
   const job = multicamJob({
     ...{ cameras, audioFile: recorder, cameraAudioCamId: null, ambienceCam: null },
     ...{ kind: 'ceremony', label: null },
@@ -172,7 +169,7 @@ const saveMovie = async (desk: Desk, { id, name, firstClip }: Movie): Promise<vo
   );
   const recorder = join(folder, 'REC.wav');
   const ceremony = await cutCeremony(desk, { projectId: id, cameras, recorder });
-  const chapters: FullMovieChapter[] = [
+  const chapters: StoredChapter[] = [
     { id: 'ceremony', name: 'Ceremony', engine: 'zaze' },
     { id: 'ch_evening', name: `Evening of ${name}`, engine: 'uncut', uncut: { files: evening } },
     {
@@ -758,7 +755,7 @@ const promises: UserPromise<Known>[] = [
       const projects =
         (await world.desk.page.evaluate(() => window.desktopBridge?.listProjects())) ?? [];
       const told = projects.flatMap(({ id, name, type, ...project }) => {
-        const { chapters = [] } = (project as { zaze?: FullMovieState }).zaze ?? {};
+        const { chapters = [] } = (project as { zaze?: StoredMovie }).zaze ?? {};
         return type === 'zaze' && id !== world.open
           ? [[name, ...chapters.map((own) => own.name)]]
           : [];

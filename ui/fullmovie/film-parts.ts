@@ -24,8 +24,8 @@ export interface FilmPart {
 const isOnline = (files: (string | { path: string })[]): Promise<boolean> =>
   allFilesOnline(files, desktopBridge()?.checkFilesExist);
 
-const recordingsOf = async ({ name = '', uncut }: FullMovieChapter): Promise<ChapterFilm[]> => {
-  const files = liveSourceFiles(uncut?.result);
+const recordingsOf = async ({ name = '', live }: FullMovieChapter): Promise<ChapterFilm[]> => {
+  const files = liveSourceFiles(live?.result);
   if (!(await isOnline(files)))
     throw new FilesAway(
       files.map(({ path }) => path),
@@ -34,7 +34,7 @@ const recordingsOf = async ({ name = '', uncut }: FullMovieChapter): Promise<Cha
   return files.map(({ path, duration }, index) => ({
     name: `${name} ${index + 1}`,
     path,
-    segments: [{ sourceStart: 0, duration, shared: uncut?.result?.video?.[index]?.shared }],
+    segments: [{ sourceStart: 0, duration, shared: live?.result?.video?.[index]?.shared }],
   }));
 };
 
@@ -57,15 +57,15 @@ const partOf = async (
   movie: Pick<Movie, 'reports'>,
   chapter: FullMovieChapter,
 ): Promise<FilmPart> => {
-  const { name = '', uncut } = chapter;
+  const { name = '', live } = chapter;
   const isLive = chapterMode(chapter) === 'live';
-  if (isLive && liveSourceFiles(uncut?.result).length > 0)
+  if (isLive && liveSourceFiles(live?.result).length > 0)
     return { name, films: await recordingsOf(chapter) };
   const known = reportOf(movie.reports.getState(), chapter);
   const { monitor, timeline } = known.monitor ? known : await whenTold(movie, chapter);
   const found = await monitor?.findFullFilm?.();
   if (!found) return { name, films: [] };
-  const segments = (isLive ? uncut?.result?.video : undefined)?.map(
+  const segments = (isLive ? live?.result?.video : undefined)?.map(
     ({ tlStart, tlEnd, shared }) => ({
       ...{ sourceStart: tlStart, duration: tlEnd - tlStart, shared },
     }),

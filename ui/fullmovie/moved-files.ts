@@ -32,15 +32,15 @@ const filmedBy = ({ files, footage = [] }: MulticamCamera): FootageFile[] => {
 };
 
 const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[] => [
-  ...[ceremony, ...chapters.map(({ live }) => live)].flatMap((cut) => [
+  ...[ceremony, ...chapters.map(({ multicam }) => multicam)].flatMap((cut) => [
     ...(cut?.cameras ?? []).flatMap(filmedBy),
     ...(cut?.recorderFiles ?? []).map(asFile),
   ]),
-  ...chapters.flatMap(({ live, uncut }) => [
+  ...chapters.flatMap(({ multicam, live }) => [
     // What was taken out of the cameras stays out.
-    ...(live?.sharedOfferedPaths ?? []).map(asFile),
-    ...(uncut?.footage ?? []),
-    ...(uncut?.recorders ?? []).map(asFile),
+    ...(multicam?.sharedOfferedPaths ?? []).map(asFile),
+    ...(live?.footage ?? []),
+    ...(live?.recorders ?? []).map(asFile),
   ]),
 ];
 
@@ -71,12 +71,12 @@ const withoutDoubles = <Part extends Cut | null | undefined>(cut: Part, moved: M
 };
 
 const withMovedFootage = <Part extends LivePart | null | undefined>(
-  uncut: Part,
+  live: Part,
   moved: Moved,
 ): Part => {
-  const followed = follow(uncut, moved);
-  if (!followed || followed === uncut) return uncut;
-  const { footage } = uncut ?? {};
+  const followed = follow(live, moved);
+  if (!followed || followed === live) return live;
+  const { footage } = live ?? {};
   return {
     ...followed,
     ...(footage && withFootage(noteMoved(joinDoubles(footage, moved), moved))),
@@ -88,9 +88,10 @@ const withMoved = (movie: MovieRecord, moved: Moved): MovieRecord => ({
   ...movie,
   ceremony: follow(withoutDoubles(movie.ceremony, moved), moved),
   chapters: mapSame(movie.chapters, (chapter) => {
-    const live = follow(withoutDoubles(chapter.live, moved), moved);
-    const uncut = withMovedFootage(chapter.uncut, moved);
-    return live === chapter.live && uncut === chapter.uncut ? chapter : { ...chapter, live, uncut };
+    const multicam = follow(withoutDoubles(chapter.multicam, moved), moved);
+    const live = withMovedFootage(chapter.live, moved);
+    const isSame = multicam === chapter.multicam && live === chapter.live;
+    return isSame ? chapter : { ...chapter, multicam, live };
   }),
 });
 

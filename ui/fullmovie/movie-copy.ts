@@ -1,4 +1,4 @@
-import type { FullMovieState } from '../../common/projects/full-movie-project.ts';
+import type { StoredMovie } from '../../common/projects/stored-movie.ts';
 import { changedMembers } from '../film/saved-film.ts';
 import type { StorageWrites } from '../projects/storage/project-storage.ts';
 
@@ -6,9 +6,9 @@ import type { StorageWrites } from '../projects/storage/project-storage.ts';
 export interface MovieCopy {
   key: string;
   /** Tells what changed, while the page goes on; false when a newer one is being written. */
-  write(zaze: FullMovieState, still: () => boolean): Promise<boolean>;
+  write(zaze: StoredMovie, still: () => boolean): Promise<boolean>;
   /** Has written all of it when it returns: for a page that is being left. */
-  writeNow(zaze: FullMovieState): void;
+  writeNow(zaze: StoredMovie): void;
 }
 
 /** A chapter is told by its clips, down to each: one that is tagged does not bring all the others. */
@@ -25,7 +25,7 @@ interface Parts {
 }
 
 export const createMovieCopy = ({ projectId: id, key, writes, nextTime }: Parts): MovieCopy => {
-  let told: FullMovieState = {};
+  let told: StoredMovie = {};
   let isWhole = true;
   const startOver = (): void => {
     told = {};
@@ -33,7 +33,7 @@ export const createMovieCopy = ({ projectId: id, key, writes, nextTime }: Parts)
   };
   const facts = () => ({ id, type: 'zaze', savedAt: nextTime() });
 
-  const tell = async (zaze: FullMovieState, hasMore = false): Promise<void> => {
+  const tell = async (zaze: StoredMovie, hasMore = false): Promise<void> => {
     const members = {
       ...changedMembers({}, facts(), () => 0),
       zaze: { members: changedMembers({ ...told }, { ...zaze }, levelsOf) },
@@ -45,7 +45,7 @@ export const createMovieCopy = ({ projectId: id, key, writes, nextTime }: Parts)
   };
 
   /** The movie with its footage, and then one chapter after the other, as they are now. */
-  const stepsTo = ({ chapters: now = [], projectLibrary }: FullMovieState): FullMovieState[] => {
+  const stepsTo = ({ chapters: now = [], projectLibrary }: StoredMovie): StoredMovie[] => {
     const { chapters = [] } = told;
     const changed = [...now.keys()].filter((place) => now[place] !== chapters[place]);
     const steps = changed.map((place) => ({

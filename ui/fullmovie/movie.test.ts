@@ -3,6 +3,7 @@ import { createWorkingFilms } from '../../backend/projects/working-films.ts';
 import type { FootageFile } from '../../common/films/footage.ts';
 import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
+import { readMovie, type StoredMovie } from '../../common/projects/stored-movie.ts';
 import { useToastList } from '../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { noteMoved } from '../projects/library/moved-footage.ts';
@@ -107,8 +108,26 @@ test('a movie is saved once something was put into it, and again until it is', a
   expect(saved[0]).toMatchObject({ type: 'zaze', name: 'Full movie' });
   close();
 
-  const again = openMovie(saved[0]?.zaze);
+  const again = openMovie(readMovie(saved[0]?.zaze ?? {}));
   expect(again.record.getState().chapters).toEqual(movie.record.getState().chapters);
+});
+
+test('a movie that an earlier version stored opens whole, and is stored with the names it had', async () => {
+  const cameras = [{ id: 'a', name: 'Camera A', role: 'primary' as const, files: ['/dance.mp4'] }];
+  const dance = { cameras, audioFile: '/dance.wav', hdOutPath: '/Party.mp4' };
+  const toast = { files: ['/toast.mp4'], recorders: ['/toast.wav'], excludedFiles: [] };
+  const stored: StoredMovie = {
+    chapters: [
+      { id: 'toasts', engine: 'uncut', live: {}, name: 'Toasts', uncut: toast },
+      { id: 'party', name: 'Party', engine: 'multicam', uncut: { files: [] }, live: dance },
+      { id: 'closing', name: 'Outro', engine: null, ...footage('/outro.mp4') },
+    ],
+  };
+  const movie = openMovie(readMovie(stored));
+  const [toasts, party] = movie.record.getState().chapters;
+  expect([toasts?.engine, toasts?.live, party?.multicam]).toEqual(['live', toast, dance]);
+  await movie.save();
+  expect(JSON.stringify(saved[0]?.zaze.chapters)).toBe(JSON.stringify(stored.chapters));
 });
 
 test('a save that a later one overtakes ends as that one does', async () => {
@@ -286,7 +305,7 @@ test('a chapter that was removed with its footage can be brought back to its pla
   const movie = openMovie();
   const ids = () => movie.record.getState().chapters.map(({ id }) => id);
   const all = ids();
-  movie.reportsOf('party').onChange({ live: { audioFile: '/party.wav' } });
+  movie.reportsOf('party').onChange({ multicam: { audioFile: '/party.wav' } });
   for (const id of ['reception', 'party']) removeChapter(movie, id);
   expect(ids()).toEqual(['opening', 'ceremony', 'closing']);
   const [undo, ...others] = useToastList.getState();
@@ -302,13 +321,13 @@ test.each([
 ])('a chapter is brought back into its movie that %s meanwhile', async (_what, isOpenAgain) => {
   const movie = openMovie();
   const close = movie.open();
-  movie.reportsOf('party').onChange({ live: { audioFile: '/party.wav' } });
+  movie.reportsOf('party').onChange({ multicam: { audioFile: '/party.wav' } });
   removeChapter(movie, 'party');
   const undo = useToastList.getState().at(-1)?.action?.onClick;
   close();
   await vi.advanceTimersByTimeAsync(1000);
   const { projectId } = movie;
-  const initial = saved.at(-1)?.zaze ?? {};
+  const initial = readMovie(saved.at(-1)?.zaze ?? {});
   const again = createMovie({ projectId, initial, storage, getUserId: () => 'usr_1' });
   const closeAgain = isOpenAgain ? again.open() : () => {};
   if (isOpenAgain) again.reportsOf('closing').onChange(footage('/outro.mp4'));
@@ -362,7 +381,7 @@ test('a finished ceremony, a party and their recorders follow a folder that a fi
   const result = { cloud: true, jobId: 'job_1', video: 'https://service/film.mp4' };
   const movie = openMovie({
     ...{ ...cut('day', 'Ceremony'), result },
-    chapters: [{ id: 'party', name: 'Party', engine: 'multicam', live: cut('day', 'Party') }],
+    chapters: [{ id: 'party', name: 'Party', engine: 'multicam', multicam: cut('day', 'Party') }],
   });
   const close = movie.open();
   movie.adopt({ projectId: 'proj_day', files: [film], sections: [{ id: 'party' }] });
@@ -377,7 +396,7 @@ test('a finished ceremony, a party and their recorders follow a folder that a fi
   await vi.advanceTimersByTimeAsync(100);
   const { ceremony, chapters } = movie.record.getState();
   expect(ceremony).toMatchObject({ ...cut('disk', 'Ceremony'), result });
-  expect(chapters[0]?.live).toMatchObject(cut('disk', 'Party'));
+  expect(chapters[0]?.multicam).toMatchObject(cut('disk', 'Party'));
   close();
 });
 
@@ -404,19 +423,19 @@ test('clips that older versions doubled when their folder had moved stand once i
   const cameras = [camera('a', a), camera('b', b, c), camera('shared_0', ...there)];
   const movie = openMovie({
     chapters: [
-      { id: 'party', engine: 'multicam', live: { cameras } },
-      { id: 'reception', engine: 'uncut', uncut: { footage, files: pathsOf(footage) } },
+      { id: 'party', engine: 'multicam', multicam: { cameras } },
+      { id: 'reception', engine: 'live', live: { footage, files: pathsOf(footage) } },
     ],
   });
   const close = movie.open();
   await vi.advanceTimersByTimeAsync(100);
   const [party, reception] = movie.record.getState().chapters;
-  expect(party?.live?.cameras?.map(({ files }) => files)).toEqual([
+  expect(party?.multicam?.cameras?.map(({ files }) => files)).toEqual([
     ['/disk/A/1.mp4'],
     ['/disk/B/1.mp4', '/disk/B/2.mp4'],
   ]);
-  expect(reception?.uncut?.files).toEqual(pathsOf([...there, ...other, ...card]));
-  expect(reception?.uncut?.footage?.map(({ tag }) => tag).indexOf(null)).toBe(0);
+  expect(reception?.live?.files).toEqual(pathsOf([...there, ...other, ...card]));
+  expect(reception?.live?.footage?.map(({ tag }) => tag).indexOf(null)).toBe(0);
   close();
 });
 
@@ -465,7 +484,7 @@ test('recordings that their user added again where their folder lies now are in 
   const movie = openMovie({
     cameras: [{ id: 'a', name: 'A', role: 'primary', files: paths, footage }],
     recorderFiles: ['/day/REC.WAV', '/disk/REC.WAV'],
-    chapters: [{ id: 'reception', engine: 'uncut', uncut: { footage, files: paths } }],
+    chapters: [{ id: 'reception', engine: 'live', live: { footage, files: paths } }],
   });
   const close = movie.open();
   await vi.advanceTimersByTimeAsync(100);
@@ -485,7 +504,7 @@ test('work that ends after its movie was left, opened again and changed adds onl
   close();
 
   const again = createMovie({
-    ...{ projectId: movie.projectId, initial: saved.at(-1)?.zaze ?? {}, storage },
+    ...{ projectId: movie.projectId, initial: readMovie(saved.at(-1)?.zaze ?? {}), storage },
     getUserId: () => 'usr_1',
   });
   const closeAgain = again.open();

@@ -5,6 +5,7 @@ import type {
   FullMovieState,
 } from '../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+import { type StoredMovie, writeMovie } from '../../common/projects/stored-movie.ts';
 import { savedAfter } from '../../common/projects/times.ts';
 import { desktopBridge } from '../bridge.ts';
 import type { Account } from '../film/place.ts';
@@ -75,14 +76,14 @@ const isSetUpAnew = (now: Ceremony, before: Ceremony): boolean => {
   return hasChanged && (hasFiles(now) || hasFiles(before));
 };
 
-const cutTextOf = ({ live }: FullMovieChapter): string =>
-  JSON.stringify({ ...live, runState: live?.runState?.status });
+const cutTextOf = ({ multicam }: FullMovieChapter): string =>
+  JSON.stringify({ ...multicam, runState: multicam?.runState?.status });
 
 /** A cut moves on every moment: how far it is goes to the disk with whatever changes next. */
 const isFurtherOnly = (now: FullMovieChapter, before: FullMovieChapter | undefined): boolean =>
   now === before ||
   (before !== undefined &&
-    withChanges(before, { ...now, live: before.live }) === before &&
+    withChanges(before, { ...now, multicam: before.multicam }) === before &&
     cutTextOf(now) === cutTextOf(before));
 
 /** The one place that writes a full movie: into its project, and beside it a copy that is never late. */
@@ -116,10 +117,10 @@ export const createMovieSaving = (parts: SavingParts): MovieSaving => {
     return guessWeddingDate(files, times) ?? dated?.flow?.weddingDate ?? null;
   };
 
-  const stored = (extra: SaveExtra = {}): FullMovieProject['zaze'] => {
+  const stored = (extra: SaveExtra = {}): StoredMovie => {
     const movie = storeMovie(record.getState());
     const { cloudJobId = movie.cloudJobId, result, runState = movie.runState } = extra;
-    return { ...movie, cloudJobId, result: result ?? movie.result, runState };
+    return writeMovie({ ...movie, cloudJobId, result: result ?? movie.result, runState });
   };
 
   const write = async (extra: SaveExtra, still: StillCurrent): Promise<boolean> => {

@@ -11,9 +11,9 @@ const known = new WeakMap<unknown[], FootageLibrary>();
 export const weddingFootage = ({ library, chapters, ceremony }: MovieRecord): FootageLibrary => {
   const parts = footageParts(
     ...[library, ceremony.cameras],
-    ...chapters.flatMap(({ id, name, engine, flow, uncut, live }) => [
+    ...chapters.flatMap(({ id, name, engine, flow, live, multicam }) => [
       ...[id, name, engine, flow?.files, flow?.submittedFiles, flow?.sections],
-      ...[uncut?.footage, uncut?.submittedFiles, uncut?.sections, live?.cameras],
+      ...[live?.footage, live?.submittedFiles, live?.sections, multicam?.cameras],
     ]),
   );
   const merged = known.get(parts) ?? libraryFromChapters(chapters, ceremony.cameras, library);

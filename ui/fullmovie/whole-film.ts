@@ -146,9 +146,9 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
 
   /** Null for a cut of which the service has no list any more. */
   const forEditor = async (chapter: FullMovieChapter): Promise<TimelineChapter | null> => {
-    const { name = '', uncut, engine } = chapter;
+    const { name = '', live, engine } = chapter;
     const mode = chapterMode(chapter);
-    if (mode === 'live') return uncut?.result ? { ...uncut.result, name, kind: 'uncut' } : null;
+    if (mode === 'live') return live?.result ? { ...live.result, name, kind: 'uncut' } : null;
     if (mode === 'montage') {
       const { timeline } = reportOf(reports.getState(), chapter);
       if (!timeline) return null;

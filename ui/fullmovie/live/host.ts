@@ -19,12 +19,12 @@ const EMPTY: LivePart = {};
 export const createLiveHost = (movie: Movie, id: string): LiveHost => {
   const find = (): FullMovieChapter | undefined =>
     movie.record.getState().chapters.find((chapter) => chapter.id === id);
-  const read = () => find()?.uncut ?? EMPTY;
+  const read = () => find()?.live ?? EMPTY;
   return {
     movie,
     id,
     part: deriveStore([movie.record], read),
-    change: (changes) => movie.reportsOf(id).onChange({ uncut: { ...read(), ...changes } }),
+    change: (changes) => movie.reportsOf(id).onChange({ live: { ...read(), ...changes } }),
     name: () => find()?.name ?? '',
     isWanted: () => {
       const chapter = find();

@@ -55,7 +55,7 @@ const openLive = (count: number, bridge: Partial<DesktopBridge> = {}) => {
   }));
   const files = footage.map(({ path }) => path);
   const chapters = [
-    { id: 'party', name: 'Party', engine: 'uncut' as const, uncut: { footage, files } },
+    { id: 'party', name: 'Party', engine: 'live' as const, live: { footage, files } },
   ];
   const getUserId = () => 'usr_1';
   const movie = createMovie({ projectId: 'zaze_1', initial: { chapters }, storage, getUserId });

@@ -6,15 +6,15 @@ import type { MovieRecord } from './movie-record.ts';
 const outlineOf = (chapters: FullMovieChapter[]): string =>
   JSON.stringify(chapters.map(({ id, name, engine }) => [id, name, engine ?? null]));
 
-const sectionsOf = (part: FullMovieChapter['flow'] | FullMovieChapter['uncut']): string =>
+const sectionsOf = (part: FullMovieChapter['flow'] | FullMovieChapter['live']): string =>
   JSON.stringify(part?.sections?.map(({ id }) => id));
 
 /** What a chapter has of the highlights film's footage before anybody has worked on it. */
 const isAsShared = (chapter: FullMovieChapter, shared: Map<string, FootageFile>): boolean => {
-  const { flow, uncut, live } = chapter;
+  const { flow, live, multicam } = chapter;
   const parts = [
     { files: flow?.files ?? [], offered: flow?.sharedOfferedPaths ?? chapter.sharedOfferedPaths },
-    { files: uncut?.footage ?? [], offered: uncut?.sharedOfferedPaths },
+    { files: live?.footage ?? [], offered: live?.sharedOfferedPaths },
   ];
   const isUntouched = parts.every(({ files, offered }) => {
     const paths = new Set(files.map(({ path }) => path));
@@ -23,15 +23,15 @@ const isAsShared = (chapter: FullMovieChapter, shared: Map<string, FootageFile>)
       isLeft && files.every(({ path, tag }) => shared.has(path) && shared.get(path)?.tag === tag)
     );
   });
-  const isCut = (live?.cameras ?? []).some(
+  const isCut = (multicam?.cameras ?? []).some(
     ({ id, files }) => files.length > 0 && !id.startsWith('shared_'),
   );
-  const sounds = [flow?.songs, uncut?.recorders, live?.recorderFiles, live?.audioFile];
+  const sounds = [flow?.songs, live?.recorders, multicam?.recorderFiles, multicam?.audioFile];
   return (
     isUntouched &&
     !isCut &&
     sounds.every((own) => !own?.length) &&
-    (!uncut || sectionsOf(flow) === sectionsOf(uncut))
+    (!live || sectionsOf(flow) === sectionsOf(live))
   );
 };
 

@@ -19,18 +19,18 @@ const PHASES: Record<string, CeremonyPhase> = {
   error: 'error',
 };
 
-export const cutOfChapter = ({ live }: Pick<FullMovieChapter, 'live'>): Ceremony => {
-  const { cameras, audioFile, recorderFiles, runState, result = null } = live ?? {};
+export const cutOfChapter = ({ multicam }: Pick<FullMovieChapter, 'multicam'>): Ceremony => {
+  const { cameras, audioFile, recorderFiles, runState, result = null } = multicam ?? {};
   return {
     cameras: cameras?.length ? withRoles(cameras) : EMPTY_CAMERAS,
     recorderFiles: recorderFiles ?? (audioFile ? [audioFile] : []),
     audioFile: audioFile ?? '',
     cameraAudioCamId: null,
-    ambienceCam: live?.ambienceCam ?? null,
-    uploadedFiles: live?.uploadedFiles ?? {},
-    cloudJobId: live?.cloudJobId ?? null,
+    ambienceCam: multicam?.ambienceCam ?? null,
+    uploadedFiles: multicam?.uploadedFiles ?? {},
+    cloudJobId: multicam?.cloudJobId ?? null,
     result,
-    hdOutPath: live?.hdOutPath ?? null,
+    hdOutPath: multicam?.hdOutPath ?? null,
     madeFrom: runState?.madeFrom ?? null,
     phase: PHASES[runState?.status ?? ''] ?? (result && !runState ? 'done' : 'setup'),
     pct: runState?.pct ?? 0,
@@ -42,10 +42,10 @@ export const cutOfChapter = ({ live }: Pick<FullMovieChapter, 'live'>): Ceremony
 const filesOf = (cameras: MulticamCamera[]): string[] => cameras.flatMap(({ files }) => files);
 
 /** What the chapter has had once is not offered to it again. */
-const offeredBy = (live: MulticamPart, cameras: MulticamCamera[]): string[] => [
+const offeredBy = (part: MulticamPart, cameras: MulticamCamera[]): string[] => [
   ...new Set([
-    ...(live.sharedOfferedPaths ?? []),
-    ...filesOf(live.cameras ?? []),
+    ...(part.sharedOfferedPaths ?? []),
+    ...filesOf(part.cameras ?? []),
     ...filesOf(cameras),
   ]),
 ];
@@ -54,17 +54,17 @@ export const withCut = (
   chapter: FullMovieChapter,
   changes: Partial<Ceremony>,
 ): FullMovieChapter => {
-  const live = chapter.live ?? {};
+  const part = chapter.multicam ?? {};
   const cut = { ...cutOfChapter(chapter), ...changes };
   const { cameras, recorderFiles, audioFile, ambienceCam, uploadedFiles } = cut;
   const { cloudJobId, result, hdOutPath } = cut;
   return {
     ...chapter,
-    live: {
-      ...live,
+    multicam: {
+      ...part,
       ...{ cameras, recorderFiles, audioFile, ambienceCam, uploadedFiles },
       ...{ cloudJobId, result, hdOutPath },
-      sharedOfferedPaths: changes.cameras ? offeredBy(live, cameras) : live.sharedOfferedPaths,
+      sharedOfferedPaths: changes.cameras ? offeredBy(part, cameras) : part.sharedOfferedPaths,
       runState: ceremonyRunState(cut),
     },
   };

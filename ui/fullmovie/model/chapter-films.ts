@@ -27,11 +27,11 @@ export const filmIdOf = (
   { timeline }: Pick<ChapterReport, 'timeline'>,
   ceremony: Ceremony,
 ): string | null => {
-  const { uncut, flow, modePending } = chapter;
+  const { live, flow, modePending } = chapter;
   if (modePending) return null;
   switch (chapterMode(chapter)) {
     case 'live': {
-      const { result, submittedFiles } = uncut ?? {};
+      const { result, submittedFiles } = live ?? {};
       if (!result?.video?.length) return null;
       return `${submittedFiles?.[0]?.submittedAt ?? ''} ${result.duration}`;
     }

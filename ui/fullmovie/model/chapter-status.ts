@@ -36,12 +36,12 @@ const countFiles = (lists: { files?: string[] }[] = []): number =>
   lists.reduce((total, { files }) => total + (files?.length ?? 0), 0);
 
 export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): string => {
-  const { live, uncut, flow, engine, modePending } = chapter;
+  const { multicam, live, flow, engine, modePending } = chapter;
   const mode = chapterMode(chapter);
   if (modePending) return 'No files yet';
   if (mode === 'multicam') {
-    const count = countFiles(live?.cameras);
-    return count > 0 || live?.audioFile
+    const count = countFiles(multicam?.cameras);
+    return count > 0 || multicam?.audioFile
       ? counted(count, chapterStatusTexts(chapter).unit ?? 'file')
       : 'No files yet';
   }
@@ -49,7 +49,7 @@ export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): 
     const count = countFiles(ceremony.cameras);
     return count > 0 || ceremony.recorderFiles.length > 0 ? counted(count, 'file') : 'No files yet';
   }
-  const { length } = (mode === 'live' ? uncut?.files : flow?.files) ?? [];
+  const { length } = (mode === 'live' ? live?.files : flow?.files) ?? [];
   return length > 0 ? counted(length, 'file') : 'No files yet';
 };
 
@@ -75,7 +75,7 @@ export const keepsLastFilm = (
 
 const runOf = (chapter: FullMovieChapter, ceremony: Ceremony): string | undefined => {
   if (chapter.engine === 'zaze') return ceremony.phase;
-  return chapterMode(chapter) === 'multicam' ? chapter.live?.runState?.status : undefined;
+  return chapterMode(chapter) === 'multicam' ? chapter.multicam?.runState?.status : undefined;
 };
 
 export const chapterStatusPill = (
@@ -107,15 +107,15 @@ export const isInFilm = (
 
 /** Every file without which the chapter cannot be made. */
 export const sourceFilesOf = (chapter: FullMovieChapter, ceremony: Ceremony): string[] => {
-  const { engine, uncut, live, flow } = chapter;
+  const { engine, live, multicam, flow } = chapter;
   const mode = chapterMode(chapter);
   const ofCameras = (cameras: { files?: string[] }[] = []) =>
     cameras.flatMap(({ files = [] }) => files);
   if (engine === 'zaze') return [...ofCameras(ceremony.cameras), ...ceremony.recorderFiles];
-  if (mode === 'live') return [...(uncut?.files ?? []), ...(uncut?.recorders ?? [])];
+  if (mode === 'live') return [...(live?.files ?? []), ...(live?.recorders ?? [])];
   if (mode === 'multicam') {
-    const sound = live?.recorderFiles ?? (live?.audioFile ? [live.audioFile] : []);
-    return [...ofCameras(live?.cameras), ...sound];
+    const sound = multicam?.recorderFiles ?? (multicam?.audioFile ? [multicam.audioFile] : []);
+    return [...ofCameras(multicam?.cameras), ...sound];
   }
   return [...(flow?.files ?? []), ...(flow?.songs ?? [])].flatMap(({ path }) => path ?? []);
 };

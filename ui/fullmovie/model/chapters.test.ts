@@ -12,10 +12,10 @@ import { movieStatus } from './run-report.ts';
 
 test.each<[Partial<FullMovieChapter>, string | null]>([
   [{ id: 'party', engine: null }, 'multicam'],
-  [{ id: 'party', engine: 'uncut' }, 'live'],
+  [{ id: 'party', engine: 'live' }, 'live'],
   [{ id: 'party', engine: 'zaze' }, null],
   [{ id: 'opening', engine: 'multicam' }, 'multicam'],
-  [{ id: 'opening', engine: 'uncut' }, 'live'],
+  [{ id: 'opening', engine: 'live' }, 'live'],
   [{ id: 'opening', engine: 'party' }, 'montage'],
   [{ id: 'ch_1', engine: 'party' }, 'multicam'],
   [{ id: 'ch_1', engine: 'multicam', modePending: true }, null],
@@ -31,18 +31,18 @@ test('a name in any spelling means its default chapter', () => {
 });
 
 test('chapters of older versions keep their films', () => {
-  const live = { audioFile: '/rec.wav' };
+  const multicam = { audioFile: '/rec.wav' };
   const flow = { files: [{ path: '/a.mp4', name: 'a.mp4' }] };
   const chapters = migrateChapterList([
     { id: 'opening', intro: flow },
     { id: 'ceremony', name: 'Ceremony', engine: 'zaze' },
-    { id: 'party', engine: 'party', party: live },
+    { id: 'party', engine: 'party', party: multicam },
     { id: 'ch_1', engine: 'party' },
   ]);
   expect(chapters).toEqual([
     { id: 'opening', flow },
     { id: 'ceremony', name: 'Ceremony Multicam', engine: 'zaze' },
-    { id: 'party', engine: 'party', live },
+    { id: 'party', engine: 'party', multicam },
     { id: 'ch_1', engine: null },
   ]);
   expect(chapters.map(chapterHasInputs)).toEqual([true, false, true, false]);
@@ -95,7 +95,7 @@ test('a movie is done when all of its chapters are, whatever became of its cerem
   const cameras = [{ id: 'a', name: 'Camera A', role: 'primary' as const, files: ['/A.MP4'] }];
   const party = (status: string) => ({
     ...{ id: 'party', name: 'Party', engine: 'multicam' as const },
-    live: { cameras, result, runState: { status } },
+    multicam: { cameras, result, runState: { status } },
   });
   const statusWith = (status: string) =>
     movieStatus(restoreMovie({ chapters: [party(status)], cameras, result }), {});

@@ -34,7 +34,7 @@ export type ChapterMode = 'montage' | 'multicam' | 'live';
 export const chapterMode = (chapter: FullMovieChapter): ChapterMode | null => {
   const { id, engine, modePending } = chapter;
   if (modePending) return null;
-  if (engine === 'uncut') return 'live';
+  if (engine === 'live') return 'live';
   if (engine === 'multicam' || (id === 'party' && engine !== 'zaze')) return 'multicam';
   if (chapterKind(chapter)) return 'montage';
   if (engine === 'party') return 'multicam';
@@ -47,27 +47,30 @@ export const isReceptionOrPartyChapter = ({ id }: FullMovieChapter): boolean =>
 
 /** The user has given the chapter anything to work on. */
 export const chapterHasInputs = (chapter: FullMovieChapter): boolean => {
-  const { uncut, live, flow } = chapter;
+  const { live, multicam, flow } = chapter;
   const mode = chapterMode(chapter);
-  if (mode === 'live') return Boolean(uncut?.files?.length);
+  if (mode === 'live') return Boolean(live?.files?.length);
   if (mode === 'multicam')
-    return Boolean(live?.audioFile) || (live?.cameras ?? []).some(({ files }) => files?.length > 0);
+    return (
+      Boolean(multicam?.audioFile) ||
+      (multicam?.cameras ?? []).some(({ files }) => files?.length > 0)
+    );
   return Boolean(flow?.songs?.length || flow?.files?.length);
 };
 
 const migrateChapter = ({ intro, ...stored }: FullMovieChapter): FullMovieChapter => {
   const chapter: FullMovieChapter = { ...stored };
   if (intro && !chapter.flow) chapter.flow = intro;
-  if (chapter.engine === 'party' && !chapter.live && !chapter.party) chapter.engine = null;
-  if (chapter.party && !chapter.live) {
-    chapter.live = chapter.party;
+  if (chapter.engine === 'party' && !chapter.multicam && !chapter.party) chapter.engine = null;
+  if (chapter.party && !chapter.multicam) {
+    chapter.multicam = chapter.party;
     delete chapter.party;
   }
-  if (chapter.uncut?.recorder) {
-    const { recorder, ...uncut } = chapter.uncut;
-    chapter.uncut = { ...uncut, recorders: uncut.recorders ?? [recorder] };
+  if (chapter.live?.recorder) {
+    const { recorder, ...live } = chapter.live;
+    chapter.live = { ...live, recorders: live.recorders ?? [recorder] };
   }
-  const isKnown = ['uncut', 'multicam', 'party', 'zaze'].includes(chapter.engine ?? '');
+  const isKnown = ['live', 'multicam', 'party', 'zaze'].includes(chapter.engine ?? '');
   if (chapter.id === 'party' && !isKnown) chapter.engine = 'multicam';
   if (chapter.id === 'ceremony' && chapter.name === 'Ceremony') chapter.name = 'Ceremony Multicam';
   return chapter;

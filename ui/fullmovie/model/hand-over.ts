@@ -86,5 +86,5 @@ export interface ChapterReports {
   onProgress(progress: ChapterProgress | null): void;
   onMonitor(entry: ChapterMonitorEntry | null): void;
   /** The chapter's own part, whole, to be saved with the movie. */
-  onChange(part: Partial<Pick<FullMovieChapter, 'flow' | 'live' | 'uncut'>>): void;
+  onChange(part: Partial<Pick<FullMovieChapter, 'flow' | 'multicam' | 'live'>>): void;
 }

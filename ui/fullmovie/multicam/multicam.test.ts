@@ -369,7 +369,7 @@ test('the timeline of a party is not called a ceremony', async () => {
   const film = { cloud: true, jobId: 'job_1', video: 'film' };
   const party = {
     ...{ id: 'party', name: 'Party', engine: 'multicam' as const },
-    live: { ...READY, cloudJobId: 'job_1', result: film, runState: null },
+    multicam: { ...READY, cloudJobId: 'job_1', result: film, runState: null },
   };
   const { multicam } = openMulticam(LONG, { chapters: [party] } as FullMovieState, {
     fetchJson: async (data) => ({ ok: true, data }),
@@ -636,7 +636,7 @@ test('footage goes on while another movie is open, and its chapter finds it agai
   const waiting: (() => void)[] = [];
   const party = {
     ...{ id: 'party', name: 'Party', engine: 'multicam' as const },
-    live: { ...READY, runState: null },
+    multicam: { ...READY, runState: null },
   };
   const bridge: Partial<DesktopBridge> = {
     uploadToPresignedUrl: () =>

@@ -13,7 +13,7 @@ import { chapterMode, isReceptionOrPartyChapter } from '../model/chapters.ts';
 const TYPES: { label: string; value: string; engine: ChapterEngine }[] = [
   { label: 'Montage', value: 'montage', engine: null },
   { label: 'Multicam', value: 'multicam', engine: 'multicam' },
-  { label: 'Live', value: 'uncut', engine: 'uncut' },
+  { label: 'Live', value: 'live', engine: 'live' },
 ];
 
 const FOOTAGE_WORDS = { multicam: 'Cameras', live: 'Footage', montage: '' };
@@ -45,7 +45,7 @@ const LiveSwitch = ({ chapter, disabled }: Props) => {
   const turn = (on: boolean): void => {
     const cut = isParty ? 'multicam' : null;
     changeChapters((chapters) =>
-      changeChapter(chapters, chapter.id, (own) => switchChapterEngine(own, on ? 'uncut' : cut)),
+      changeChapter(chapters, chapter.id, (own) => switchChapterEngine(own, on ? 'live' : cut)),
     );
   };
   return (
@@ -61,8 +61,8 @@ const LiveSwitch = ({ chapter, disabled }: Props) => {
   );
 };
 
-const liveHint = ({ uncut }: FullMovieChapter): string => {
-  const { files = [], excludedFiles = [] } = uncut ?? {};
+const liveHint = ({ live }: FullMovieChapter): string => {
+  const { files = [], excludedFiles = [] } = live ?? {};
   // The chapter is not ready, and nothing else tells why.
   if (files.length > 0 && excludedFiles.length === files.length)
     return 'Click the clips that go into the film.';

@@ -2,9 +2,10 @@ import type {
   FullMovieChapter,
   FullMovieProject,
 } from '../../../common/projects/full-movie-project.ts';
+import { fullMovieOf } from '../../../common/projects/legacy-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 
-/** What the list reads of a chapter's montage, live or uncut part, and of a movie's own ceremony. */
+/** What the list reads of a chapter's montage, Multicam or Live part, and of a movie's own ceremony. */
 export interface MoviePart {
   cloudJobId?: string | null;
   projectId?: string;
@@ -27,7 +28,7 @@ export const montageOf = ({ flow, intro }: FullMovieChapter): MoviePart | null =
   partOf(flow ?? intro);
 
 export const chaptersOf = (movie: FullMovieProject): FullMovieChapter[] =>
-  movie.zaze?.chapters ?? [];
+  fullMovieOf(movie)?.chapters ?? [];
 
 /** The full movie that a job says it is a chapter of. */
 export const parentOf = (job: CloudJob): string | undefined =>

@@ -1,7 +1,11 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { FullMovieProject } from '../../../common/projects/full-movie-project.ts';
 import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
-import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
+import {
+  fullMovieOf,
+  isFullMovie,
+  type LegacyProject,
+} from '../../../common/projects/legacy-project.ts';
 import { guessWeddingDate, normalizeDatedProjectName } from './wedding-date.ts';
 
 /** Whether new footage is that of a wedding which has a project already. */
@@ -26,13 +30,13 @@ const isMovie = (project: SavedProject): project is FullMovieProject =>
 
 /** Every footage path that a saved project holds, each once. */
 export const projectFilePaths = (project: SavedProject): string[] => {
-  const { cameras = [], chapters = [] } = (isMovie(project) && project.zaze) || {};
+  const { cameras = [], chapters = [] } = (isMovie(project) && fullMovieOf(project)) || {};
   const clips = 'mpClips' in project ? project.mpClips : null;
   const lists: Footage[] = [
     project.flow?.files ?? clips,
     ...cameras.map(({ files }) => files),
     ...chapters.map(({ flow, intro }) => (flow ?? intro)?.files),
-    ...chapters.flatMap(({ live }) => live?.cameras ?? []).map(({ files }) => files),
+    ...chapters.flatMap(({ multicam }) => multicam?.cameras ?? []).map(({ files }) => files),
   ];
   return [...new Set(lists.flatMap(pathsOf))];
 };
@@ -45,7 +49,7 @@ const stampOf = ({ createdAt, savedAt }: SavedProject): number =>
 const nameOf = (project: SavedProject): string => {
   const { name = '', createdAt, savedAt = 0, flow } = project;
   if (!isMovie(project)) return name || 'Untitled';
-  const chapterDate = (project.zaze?.chapters ?? [])
+  const chapterDate = (fullMovieOf(project)?.chapters ?? [])
     .map((chapter) => (chapter.flow ?? chapter.intro)?.weddingDate)
     .find(Boolean);
   const date =

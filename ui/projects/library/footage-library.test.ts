@@ -144,8 +144,8 @@ test('a chapter gets the wedding’s footage of its sections in each of its form
     files: [{ path: '/w/A/1' }, { path: '/w/B/1' }],
     sections: [{ id: 'party', color: 'red', start: 0, end: 9 }],
   });
-  expect(shared.uncut?.files).toEqual(['/w/A/1', '/w/B/1']);
-  expect(shared.live?.cameras?.map(({ id, files }) => [id, files])).toEqual([
+  expect(shared.live?.files).toEqual(['/w/A/1', '/w/B/1']);
+  expect(shared.multicam?.cameras?.map(({ id, files }) => [id, files])).toEqual([
     ['a', ['/w/A/1']],
     ['b', ['/w/B/1']],
   ]);
@@ -155,13 +155,13 @@ test('a chapter gets the wedding’s footage of its sections in each of its form
   const result = {} as LiveChapterResult;
   const finished = {
     id: 'party',
-    ...{ flow: { files: [file('/x')], cloudJobId: 'job_1' }, uncut: { files: ['/x'], result } },
-    live: { cloudId: 'c' },
+    ...{ flow: { files: [file('/x')], cloudJobId: 'job_1' }, live: { files: ['/x'], result } },
+    multicam: { cloudId: 'c' },
   };
   const kept = shareLibraryFootage(finished, parts, library);
   expect(kept.flow?.files).toEqual(finished.flow.files);
-  expect(kept.uncut?.footage).toMatchObject([{ path: '/x', tag: 'party', tagTouched: true }]);
-  expect(kept.live).toBe(finished.live);
+  expect(kept.live?.footage).toMatchObject([{ path: '/x', tag: 'party', tagTouched: true }]);
+  expect(kept.multicam).toBe(finished.multicam);
 });
 
 test('a chapter made another way keeps its footage and what was decided on it', () => {
@@ -170,10 +170,10 @@ test('a chapter made another way keeps its footage and what was decided on it', 
     engine: null,
     flow: { files: [file('a', { tag: 'party' }), file('b')], sections: [section('party')] },
   };
-  const uncut = switchChapterEngine(montage, 'uncut');
-  expect(uncut.uncut).toMatchObject({ files: ['a', 'b'], sharedOfferedPaths: ['a', 'b'] });
+  const live = switchChapterEngine(montage, 'live');
+  expect(live.live).toMatchObject({ files: ['a', 'b'], sharedOfferedPaths: ['a', 'b'] });
   const footage = [file('a', { tag: 'party' }), file('c', { tag: 'couple' })];
-  const back = switchChapterEngine({ ...uncut, uncut: { ...uncut.uncut, footage } }, null);
+  const back = switchChapterEngine({ ...live, live: { ...live.live, footage } }, null);
   expect(pathsOf(back.flow?.files)).toEqual(['a', 'b', 'c']);
   expect(back.flow?.sharedModeRevision).toBeGreaterThan(0);
   expect(switchChapterEngine(montage, 'multicam')).toEqual({ ...montage, engine: 'multicam' });
@@ -182,33 +182,33 @@ test('a chapter made another way keeps its footage and what was decided on it', 
 test('the film of whole recordings outlasts a look at the montage, not the clips that came there', () => {
   const result = { duration: 5 } as LiveChapterResult;
   const footage = [file('a', { tag: 'party' })];
-  const live: FullMovieChapter = { id: 'x', engine: 'uncut', uncut: { footage, result } };
+  const live: FullMovieChapter = { id: 'x', engine: 'live', live: { footage, result } };
   const montage = switchChapterEngine(live, null);
-  expect(switchChapterEngine(montage, 'uncut').uncut?.result).toBe(result);
+  expect(switchChapterEngine(montage, 'live').live?.result).toBe(result);
   const files = [...(montage.flow?.files ?? []), file('b', { tag: 'party' })];
   const grown = { ...montage, flow: { ...montage.flow, files } };
-  expect(switchChapterEngine(grown, 'uncut').uncut).toMatchObject({
+  expect(switchChapterEngine(grown, 'live').live).toMatchObject({
     files: ['a', 'b'],
     result: null,
   });
 });
 
-test('the library of a full movie holds its flows, uncut footage and cameras', () => {
+test('the library of a full movie holds its flows, Live footage and cameras', () => {
   const cameras = (path: string) => [
     { id: 'a', name: 'Camera A', role: 'wide' as const, files: [path] },
   ];
   const { files } = libraryFromChapters(
     [
-      { id: 'opening', flow: { files: [file('flow')] }, uncut: { footage: [file('uncut')] } },
-      { id: 'ceremony', engine: 'zaze', live: { cameras: cameras('unused') } },
-      { id: 'party', live: { cameras: cameras('/w/live.mp4') } },
-      { id: 'no section', live: { cameras: cameras('none') } },
+      { id: 'opening', flow: { files: [file('flow')] }, live: { footage: [file('live')] } },
+      { id: 'ceremony', engine: 'zaze', multicam: { cameras: cameras('unused') } },
+      { id: 'party', multicam: { cameras: cameras('/w/live.mp4') } },
+      { id: 'no section', multicam: { cameras: cameras('none') } },
     ],
     cameras('main'),
   );
   expect(files.map(({ path, tag }) => [path, tag])).toEqual([
     ['flow', undefined],
-    ['uncut', undefined],
+    ['live', undefined],
     ['main', 'ceremony'],
     ['/w/live.mp4', 'party'],
   ]);

@@ -120,12 +120,12 @@ const pathsOf = (files: FootageFile[] | null | undefined): string[] =>
   (files ?? []).filter((file) => file?.path).map(({ path }) => path);
 
 /** Older parts know only their paths, all of the chapter's own section. */
-const uncutFootage = (uncut: LivePart, sectionId: string | undefined): FootageFile[] =>
-  uncut.footage ??
-  (uncut.files ?? []).map((path) => ({
+const liveFootage = (live: LivePart, sectionId: string | undefined): FootageFile[] =>
+  live.footage ??
+  (live.files ?? []).map((path) => ({
     path,
     name: baseName(path),
-    tag: uncut.excludedFiles?.includes(path) ? null : (sectionId ?? null),
+    tag: live.excludedFiles?.includes(path) ? null : (sectionId ?? null),
     tagTouched: true,
   }));
 
@@ -135,22 +135,22 @@ export const DEFAULT_CAMERAS: MulticamCamera[] = [
 ];
 
 const shareIntoMulticam = (
-  live: MulticamPart | null | undefined,
+  multicam: MulticamPart | null | undefined,
   footage: FootageFile[],
 ): MulticamPart | null | undefined => {
-  if (live?.result || live?.cloudId || live?.cloudJobId) return live;
-  const offered = new Set(live?.sharedOfferedPaths);
+  if (multicam?.result || multicam?.cloudId || multicam?.cloudJobId) return multicam;
+  const offered = new Set(multicam?.sharedOfferedPaths);
   // To find cameras in a whole wedding's folders takes long.
-  if (footage.every(({ path }) => offered.has(path))) return live;
+  if (footage.every(({ path }) => offered.has(path))) return multicam;
   const detected = detectCamerasFromFolders(footage)
     .map((camera) => ({ ...camera, files: camera.files.filter((path) => !offered.has(path)) }))
     .filter(({ files }) => files.length > 0);
-  if (detected.length === 0) return live;
-  const known = live?.cameras?.length ? live.cameras : DEFAULT_CAMERAS;
+  if (detected.length === 0) return multicam;
+  const known = multicam?.cameras?.length ? multicam.cameras : DEFAULT_CAMERAS;
   const cameras = addDetectedCameras(known, detected);
-  if (cameras.length > MAX_CAMERAS) return live;
+  if (cameras.length > MAX_CAMERAS) return multicam;
   for (const path of detected.flatMap(({ files }) => files)) offered.add(path);
-  return { ...live, cameras, sharedOfferedPaths: [...offered] };
+  return { ...multicam, cameras, sharedOfferedPaths: [...offered] };
 };
 
 /** The first list that says anything. */
@@ -162,8 +162,8 @@ export const shareLibraryFootage = (
   defaultSections: Section[],
   library: FootageLibrary,
 ): FullMovieChapter => {
-  const uncut = chapter.uncut ?? {};
-  const sections = firstFilled(chapter.flow?.sections, uncut.sections, defaultSections).map(
+  const live = chapter.live ?? {};
+  const sections = firstFilled(chapter.flow?.sections, live.sections, defaultSections).map(
     (section): Section => {
       const id = normalizeSectionId(section.id);
       const known = library.sections.find((candidate) => candidate.id === id);
@@ -180,22 +180,22 @@ export const shareLibraryFootage = (
   const isMade = Boolean(chapter.flow?.review || chapter.flow?.cloudJobId);
   const files = isMade ? flowFiles : mergeSharedFiles(flowFiles, shared, offered);
 
-  const uncutOffered = new Set(uncut.sharedOfferedPaths ?? uncut.files);
-  const known = uncutFootage(uncut, sections[0]?.id);
-  const footage = uncut.result ? known : mergeSharedFiles(known, shared, uncutOffered);
+  const liveOffered = new Set(live.sharedOfferedPaths ?? live.files);
+  const known = liveFootage(live, sections[0]?.id);
+  const footage = live.result ? known : mergeSharedFiles(known, shared, liveOffered);
 
-  const live = shareIntoMulticam(chapter.live, files);
+  const multicam = shareIntoMulticam(chapter.multicam, files);
   const result: FullMovieChapter = {
     ...chapter,
     flow: { ...chapter.flow, files, sections },
-    uncut: {
-      ...uncut,
+    live: {
+      ...live,
       footage,
       files: pathsOf(footage),
-      sections: uncut.sections ?? sections,
-      sharedOfferedPaths: [...uncutOffered],
+      sections: live.sections ?? sections,
+      sharedOfferedPaths: [...liveOffered],
     },
-    ...(live && { live }),
+    ...(multicam && { multicam }),
     sharedOfferedPaths: [...offered],
   };
   return deepEqual(result, chapter) ? chapter : result;
@@ -210,7 +210,7 @@ const cameraFootage = (
 ): FlowLike[] => {
   const tag = chapterSectionId(chapter);
   if (!tag) return [];
-  const cameras = chapter.engine === 'zaze' ? ceremonyCameras : (chapter.live?.cameras ?? []);
+  const cameras = chapter.engine === 'zaze' ? ceremonyCameras : (chapter.multicam?.cameras ?? []);
   const files = cameras.flatMap(({ id, name, files: paths, footage }) => {
     const known = new Map(footage?.map((file) => [file.path, file]));
     return (paths ?? []).map((path) => {
@@ -231,10 +231,10 @@ export const libraryFromChapters = (
   mergeFootageLibrary([
     shared,
     ...chapters.map(({ flow, intro }) => flow ?? intro ?? {}),
-    ...chapters.map(({ uncut }) => ({
-      files: uncut?.footage,
-      submittedFiles: uncut?.submittedFiles,
-      sections: uncut?.sections,
+    ...chapters.map(({ live }) => ({
+      files: live?.footage,
+      submittedFiles: live?.submittedFiles,
+      sections: live?.sections,
     })),
     ...chapters.flatMap((chapter) => cameraFootage(chapter, ceremonyCameras)),
   ]);
@@ -246,29 +246,29 @@ export const switchChapterEngine = (
 ): FullMovieChapter => {
   const switched = { ...chapter, engine };
   const flow = chapter.flow ?? {};
-  const uncut = chapter.uncut ?? {};
+  const live = chapter.live ?? {};
   const flowFiles = flow.files ?? [];
-  if (engine === 'uncut' && flowFiles.length > 0) {
-    const offered = new Set(uncut.sharedOfferedPaths ?? uncut.files);
-    const known = uncutFootage(uncut, flow.sections?.[0]?.id);
+  if (engine === 'live' && flowFiles.length > 0) {
+    const offered = new Set(live.sharedOfferedPaths ?? live.files);
+    const known = liveFootage(live, flow.sections?.[0]?.id);
     const footage = mergeSharedFiles(known, flowFiles, offered);
-    switched.uncut = {
-      ...uncut,
+    switched.live = {
+      ...live,
       // A film of other recordings is not this chapter's.
-      result: footage === known ? uncut.result : null,
+      result: footage === known ? live.result : null,
       footage,
       files: pathsOf(footage),
-      sections: mergeSectionLists(uncut.sections ?? [], flow.sections ?? []),
+      sections: mergeSectionLists(live.sections ?? [], flow.sections ?? []),
       sharedOfferedPaths: pathsOf(flowFiles),
     };
   }
-  if (engine === null && uncut.footage?.length) {
+  if (engine === null && live.footage?.length) {
     const offered = new Set(flow.sharedOfferedPaths ?? pathsOf(flowFiles));
     switched.flow = {
       ...flow,
-      files: mergeSharedFiles(flowFiles, uncut.footage, offered),
-      sections: mergeSectionLists(flow.sections ?? [], uncut.sections ?? []),
-      sharedOfferedPaths: pathsOf(uncut.footage),
+      files: mergeSharedFiles(flowFiles, live.footage, offered),
+      sections: mergeSectionLists(flow.sections ?? [], live.sections ?? []),
+      sharedOfferedPaths: pathsOf(live.footage),
       sharedModeRevision: Date.now(),
     };
   }

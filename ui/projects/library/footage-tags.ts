@@ -143,8 +143,8 @@ export const collectStoredFlows = (
     flows.push(
       project?.flow ?? null,
       ...chapters.map((chapter) => chapter.flow ?? null),
-      ...chapters.map(({ uncut }) =>
-        uncut ? { files: uncut.footage, submittedFiles: uncut.submittedFiles } : null,
+      ...chapters.map(({ live }) =>
+        live ? { files: live.footage, submittedFiles: live.submittedFiles } : null,
       ),
     );
   }

@@ -90,13 +90,13 @@ test.each<[string, StoredFlow, StoredFlow[], StoredFlow]>([
 
 test('chapters of other kinds take their job where they keep it', () => {
   const chapters: FullMovieChapter[] = [
-    { id: 'party', engine: 'party', live: { result: { jobId: 'job_9' } } },
-    { id: 'uncut', engine: 'uncut' },
+    { id: 'party', engine: 'party', multicam: { result: { jobId: 'job_9' } } },
+    { id: 'toasts', engine: 'live' },
     { id: 'none', flow: {} },
   ];
-  const own = [job('job_5', 'party', 1), job('job_6', 'uncut', 1)];
+  const own = [job('job_5', 'party', 1), job('job_6', 'toasts', 1)];
   expect(attachChapterJobs({ chapters }, own, []).chapters).toEqual([
-    { id: 'party', engine: 'party', live: { result: { jobId: 'job_9' }, cloudJobId: 'job_5' } },
+    { id: 'party', engine: 'party', multicam: { result: { jobId: 'job_9' }, cloudJobId: 'job_5' } },
     chapters[1],
     chapters[2],
   ]);
@@ -115,6 +115,6 @@ test('stored chapters are read only when a cloud job asks for them', async () =>
   const found = [{ flow: { projectId: 'a' } }];
   expect(await storedChapterFlows(storage)).toEqual(found);
   expect(await storedChapterFlows(storage, { saved: { chapters: [{ id: 'x' }] } })).toEqual([]);
-  const chapters = [{ id: 'x', live: { cloudJobId: 'job_1' } }];
+  const chapters = [{ id: 'x', multicam: { cloudJobId: 'job_1' } }];
   expect(await storedChapterFlows(storage, { saved: { chapters } })).toEqual(found);
 });

@@ -6,9 +6,11 @@ import type {
 } from '../../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { CHAPTER_FLOW_PREFIX } from '../../../common/projects/storage-keys.ts';
+import { writeMovie } from '../../../common/projects/stored-movie.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { readStoredLater } from '../../shared/stored-json.ts';
+import { chaptersOf } from '../jobs/chapters.ts';
 import type { ProjectStorage } from '../storage/project-storage.ts';
 import { hasPath } from './flow-copies.ts';
 import { datedProjectName } from './wedding-date.ts';
@@ -47,7 +49,7 @@ const rebuiltMovie = (id: string, jobs: ChapterJob[]): FullMovieProject => {
     name: datedProjectName(weddingDate, 'Full movie'),
     createdAt: oldest?.createdAt,
     weddingDate,
-    zaze: { chapters: [...chapters.values()] },
+    zaze: writeMovie({ chapters: [...chapters.values()] }),
   };
 };
 
@@ -74,8 +76,8 @@ export interface RecoveryContext {
 
 const namesCloudJob = ({ saved, jobs, requestedJob }: RecoveryContext): boolean =>
   Boolean(jobs?.length || requestedJob?.jobId || saved?.cloudJobId) ||
-  (saved?.chapters ?? []).some(({ flow, intro, live }) =>
-    Boolean((flow ?? intro)?.cloudJobId || live?.cloudJobId),
+  (saved?.chapters ?? []).some(({ flow, intro, multicam }) =>
+    Boolean((flow ?? intro)?.cloudJobId || multicam?.cloudJobId),
   );
 
 export const storedChapterFlows = async (
@@ -120,24 +122,26 @@ export const attachChapterJobs = (
   storedFlows: ChapterFlow[],
 ): FullMovieState => {
   const chapters = [...(saved.chapters ?? [])];
-  const movies = recoverFullMovieProjects([], chapterJobs);
+  const [movie, ...others] = recoverFullMovieProjects([], chapterJobs);
   const present = new Set(chapters.map(({ id }) => id));
-  if (movies.length === 1) {
-    chapters.push(...(movies[0]?.zaze.chapters ?? []).filter(({ id }) => !present.has(id)));
-  }
+  if (movie && others.length === 0)
+    chapters.push(...chaptersOf(movie).filter(({ id }) => !present.has(id)));
   const stored = storedFlows.map(({ flow }) => flow);
   let cloudJobId = saved.cloudJobId;
 
   const attached = chapters.map((chapter): FullMovieChapter => {
     const newest = byAge(chapterJobs.filter((job) => chapterOf(job)?.id === chapter.id)).at(-1);
-    if (!newest || chapter.engine === 'uncut') return chapter;
+    if (!newest || chapter.engine === 'live') return chapter;
     if (chapter.engine === 'zaze') {
       cloudJobId ||= newest.jobId;
       return chapter;
     }
     if (chapter.engine === 'multicam' || chapter.engine === 'party') {
-      const live = { ...chapter.live, cloudJobId: chapter.live?.cloudJobId || newest.jobId };
-      return { ...chapter, live };
+      const multicam = {
+        ...chapter.multicam,
+        cloudJobId: chapter.multicam?.cloudJobId || newest.jobId,
+      };
+      return { ...chapter, multicam };
     }
     const own = chapter.flow ?? chapter.intro ?? {};
     const jobId = own.cloudJobId || newest.jobId;

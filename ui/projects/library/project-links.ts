@@ -1,5 +1,9 @@
 import type { StoredFlow } from '../../../common/films/flow.ts';
-import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
+import {
+  fullMovieOf,
+  isFullMovie,
+  type LegacyProject,
+} from '../../../common/projects/legacy-project.ts';
 import { libraryFromChapters } from './footage-library.ts';
 import { footageOf } from './footage-tags.ts';
 
@@ -15,14 +19,11 @@ const theOnly = <T>(candidates: T[]): T | null =>
 
 const pathsOf = (flow: StoredFlow): Set<string> => new Set(footageOf(flow).map(({ path }) => path));
 
-const projectPaths = (project: LegacyProject): Set<string> =>
-  project.type === 'zaze'
-    ? new Set(
-        libraryFromChapters(project.zaze?.chapters ?? [], project.zaze?.cameras).files.map(
-          ({ path }) => path,
-        ),
-      )
-    : pathsOf(project.flow ?? {});
+const projectPaths = (project: LegacyProject): Set<string> => {
+  if (!isFullMovie(project)) return pathsOf(project.flow ?? {});
+  const { chapters = [], cameras } = fullMovieOf(project) ?? {};
+  return new Set(libraryFromChapters(chapters, cameras).files.map(({ path }) => path));
+};
 
 /** The project that a candidate says it belongs to. */
 const linkOf = (project: LegacyProject, kind: LinkKind): string | null | undefined =>

@@ -232,10 +232,10 @@ test('another job of a chapter opens with its own film, on the same footage', as
 });
 
 test('each job is asked for once; what failed is still to be told, as what is gone is', async () => {
-  const live = { cloudJobId: 'j3' };
+  const multicam = { cloudJobId: 'j3' };
   const { restored, asked } = reopen(
     [
-      { id: 'a', flow: { cloudJobId: 'j3' }, live },
+      { id: 'a', flow: { cloudJobId: 'j3' }, multicam },
       { id: 'b', flow: { cloudJobId: 'failed', files: [file] } },
       { id: 'c', flow: copy('', 2) },
     ],

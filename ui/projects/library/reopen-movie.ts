@@ -92,9 +92,9 @@ export const restoreSavedProject = async (reopening: Reopening): Promise<Reopene
   };
 
   const restoreChapter = async (chapter: FullMovieChapter): Promise<FullMovieChapter> => {
-    const { live } = chapter;
-    const restored = live
-      ? { ...chapter, live: runStateFromJob(live, await jobOf(live.cloudJobId)) }
+    const { multicam } = chapter;
+    const restored = multicam
+      ? { ...chapter, multicam: runStateFromJob(multicam, await jobOf(multicam.cloudJobId)) }
       : chapter;
     const own = montageOf(chapter);
     if (!own) return restored;

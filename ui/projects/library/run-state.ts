@@ -2,7 +2,7 @@ import type { ZazeRunState } from '../../../common/bridge/full-movie.ts';
 import type { ChapterResult, StoredRunState } from '../../../common/projects/full-movie-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 
-/** What a ceremony or a live chapter knows of its film. */
+/** What a ceremony or a Multicam chapter knows of its film. */
 export interface RunRecord {
   cloudJobId?: string | null;
   result?: ChapterResult | null;

@@ -3,9 +3,10 @@ import type {
   FullMovieProject,
   FullMovieState,
 } from '../../../common/projects/full-movie-project.ts';
-import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { isSoundProject } from '../../../common/projects/project-shapes.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { writeMovie } from '../../../common/projects/stored-movie.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { chapterKey, createFilmKeys } from '../../film/keys.ts';
@@ -100,7 +101,7 @@ export const showOpenMovie = (id: string, { chapterId, job, edit }: MovieOptions
   if (!movie || projectId !== id || edit) return false;
   const { chapters, ceremony } = movie.record.getState();
   const chapter = chapters.find((own) => own.id === chapterId);
-  const films = [chapter?.flow, chapter?.live, chapter?.engine === 'zaze' ? ceremony : null];
+  const films = [chapter?.flow, chapter?.multicam, chapter?.engine === 'zaze' ? ceremony : null];
   if (job && !films.some((film) => film?.cloudJobId === job.jobId)) return false;
   if (chapter) movie.record.setState({ viewedChapterId: chapter.id });
   return true;
@@ -159,20 +160,24 @@ const checkInputs = ({ chapters = [] }: FullMovieState): void => {
 };
 
 /** The movie's own record says which chapters it has, and which films: nothing else is asked then. */
-const isRecordWhole = ({ recovery, zaze }: FullMovieProject, asked?: CloudJob): boolean => {
-  const { chapters } = zaze ?? {};
-  if (recovery || asked || !chapters) return false;
+const isRecordWhole = ({ chapters }: FullMovieState, asked?: CloudJob): boolean => {
+  if (asked || !chapters) return false;
   return chapters.every(({ flow, intro }) => {
     const film = flow ?? intro;
     return !film?.cloudJobId || (hasPath(film.files) && hasPath(film.songs));
   });
 };
 
+type SavedMovie = FullMovieProject & { id: string };
+
 /** What is missing in the record comes from copies of its films; a record that is lost, from its jobs. */
-const fillInRecord = async (project: FullMovieProject & { id: string }, asked?: CloudJob) => {
-  const saved = project.zaze ?? {};
-  const isLost = Boolean(project.recovery) || !saved.chapters;
-  const jobs = isLost ? chapterJobsOf(project.id, useProjectsAndJobs.getState().jobs) : [];
+const fillInRecord = async (
+  { id, recovery }: SavedMovie,
+  saved: FullMovieState,
+  asked?: CloudJob,
+) => {
+  const isLost = Boolean(recovery) || !saved.chapters;
+  const jobs = isLost ? chapterJobsOf(id, useProjectsAndJobs.getState().jobs) : [];
   const filmJobs = (saved.chapters ?? []).map(({ flow, intro }) => (flow ?? intro)?.cloudJobId);
   const films = await quietly(() => filmsOfJobs(new Set([...filmJobs, asked?.jobId])));
   const snapshots = [
@@ -182,8 +187,6 @@ const fillInRecord = async (project: FullMovieProject & { id: string }, asked?: 
   ];
   return { attached: attachChapterJobs(saved, jobs, snapshots), snapshots };
 };
-
-type SavedMovie = FullMovieProject & { id: string };
 
 const restoreAndShow = async (
   project: SavedMovie,
@@ -195,11 +198,12 @@ const restoreAndShow = async (
   // What was left in this page may still change, and is ahead of the disk.
   const kept = keptMovie({ storage: tovixProjectStorage, getUserId }, id);
   const known = kept?.record.getState();
-  const latest = known ? { ...project, zaze: storeMovie(known) } : project;
+  const saved = known ? storeMovie(known) : (fullMovieOf(project) ?? {});
   const localRun = await quietly(async () => bridge?.getZazeState());
-  const { attached, snapshots } = isRecordWhole(latest, job)
-    ? { attached: latest.zaze ?? {}, snapshots: [] }
-    : await fillInRecord(latest, job);
+  const { attached, snapshots } =
+    !recovery && isRecordWhole(saved, job)
+      ? { attached: saved, snapshots: [] }
+      : await fillInRecord(project, saved, job);
   if (recovery) checkInputs(attached);
 
   const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);
@@ -221,7 +225,7 @@ const restoreAndShow = async (
   });
   if (!still()) return false;
   if (recovery) {
-    if (!(await bridge?.saveProject(id, { ...record, id, zaze: restored })))
+    if (!(await bridge?.saveProject(id, { ...record, id, zaze: writeMovie(restored) })))
       throw new Error('Could not save the recovered project');
     void refreshProjects();
     if (!still()) return false;

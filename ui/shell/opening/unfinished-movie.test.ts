@@ -1,8 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type {
-  FullMovieState,
-  MulticamCamera,
-} from '../../../common/projects/full-movie-project.ts';
+import type { MulticamCamera } from '../../../common/projects/full-movie-project.ts';
+import type { StoredMovie } from '../../../common/projects/stored-movie.ts';
 import { markExport } from '../../fullmovie/export-mark.ts';
 import { movieExports } from '../../fullmovie/whole-film.ts';
 import { useToastList } from '../../kit/toasts.tsx';
@@ -35,7 +33,7 @@ vi.mock('./open-movie.ts', () => ({
 }));
 vi.mock('./open-project.ts', () => ({ openProject: async () => true }));
 
-const movie = (id: string, savedAt: number, zaze: FullMovieState) => ({
+const movie = (id: string, savedAt: number, zaze: StoredMovie) => ({
   ...{ id, savedAt, zaze, type: 'zaze' as const, name: 'Full movie' },
 });
 const cameras = [{ id: 'a', files: ['/a.mp4'] }] as MulticamCamera[];
@@ -43,7 +41,7 @@ const flow = { files: [{ path: '/b.mp4', name: 'b.mp4' }] };
 const ceremony = { id: 'ceremony', engine: 'zaze' as const };
 const result = { video: '/film.mp4' };
 
-test.each<[string, FullMovieState, number]>([
+test.each<[string, StoredMovie, number]>([
   ['its ceremony has no film', { chapters: [ceremony], cameras }, 1],
   ['another chapter has none', { chapters: [ceremony, { id: 'a', flow }], cameras, result }, 1],
   [

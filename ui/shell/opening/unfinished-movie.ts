@@ -3,7 +3,11 @@ import type {
   FullMovieProject,
   FullMovieState,
 } from '../../../common/projects/full-movie-project.ts';
-import { isFullMovie } from '../../../common/projects/legacy-project.ts';
+import {
+  fullMovieOf,
+  isFullMovie,
+  type LegacyProject,
+} from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { takeExportMarks } from '../../fullmovie/export-mark.ts';
 import { isBegun } from '../../fullmovie/model/begun.ts';
@@ -19,21 +23,23 @@ import { openProject } from './open-project.ts';
 
 const NOTICE_MS = 20_000;
 
-const hasFilm = ({ engine, flow, uncut, live }: FullMovieChapter, { result }: FullMovieState) =>
-  Boolean(engine === 'zaze' ? result : (flow?.review ?? uncut?.result ?? live?.result));
+const hasFilm = ({ engine, flow, live, multicam }: FullMovieChapter, { result }: FullMovieState) =>
+  Boolean(engine === 'zaze' ? result : (flow?.review ?? live?.result ?? multicam?.result));
 
 /** It was being made when Tovix was left, in the place of a film that it has, too. */
-const wasLeft = ({ engine, flow, live }: FullMovieChapter, { runState }: FullMovieState) =>
+const wasLeft = ({ engine, flow, multicam }: FullMovieChapter, { runState }: FullMovieState) =>
   flow?.generateState === 'running' ||
-  (engine === 'zaze' ? runState : live?.runState)?.status === 'processing';
+  (engine === 'zaze' ? runState : multicam?.runState)?.status === 'processing';
 
 /** Some chapter was given footage or a song, and has no film of it. */
-const isUnfinished = (movie: FullMovieState): boolean =>
-  isBegun(restoreMovie(movie)) &&
-  (movie.chapters ?? []).some((chapter) => {
+const isUnfinished = (project: LegacyProject): boolean => {
+  const movie = fullMovieOf(project);
+  if (!movie || !isBegun(restoreMovie(movie))) return false;
+  return (movie.chapters ?? []).some((chapter) => {
     const isBegun = isInFilm(chapter, { cameras: movie.cameras ?? [] });
     return isBegun && (wasLeft(chapter, movie) || !hasFilm(chapter, movie));
   });
+};
 
 /** A start begins with an empty movie: who left one before it was finished hears where it is. */
 export const tellOfUnfinishedMovie = (): (() => void) => {
@@ -57,7 +63,7 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
   const tellIfUnfinished = async (listed: FullMovieProject, id: string): Promise<void> => {
     // A movie that was left as its last film was finished is listed as it was before.
     const last = await withScreenCopy(id, listed);
-    if (isOver || !last || !isFullMovie(last) || !isUnfinished(last.zaze)) return;
+    if (isOver || !last || !isUnfinished(last)) return;
     if (useOpenMovie.getState().projectId === id) return;
     const takeBack = tell('Your last full movie is not finished yet.', listed);
     stops.push(useOpenMovie.subscribe(({ projectId }) => projectId === id && takeBack()));
@@ -74,7 +80,7 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
     }
     const [last] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
     // A page that is loaded anew has its movie open again.
-    if (exported.length > 0 || readResumeProduct() || !last?.id || !isUnfinished(last.zaze)) return;
+    if (exported.length > 0 || readResumeProduct() || !last?.id || !isUnfinished(last)) return;
     void tellIfUnfinished(last, last.id);
   };
   stops.push(useProjectsAndJobs.subscribe(look));

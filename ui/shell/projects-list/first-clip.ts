@@ -12,19 +12,19 @@ const firstShotOf = (reel: ReelSnapshot): string | undefined =>
 const firstOfCameras = (cameras: MulticamCamera[] | null | undefined): string | undefined =>
   (cameras ?? []).flatMap(({ files }) => files ?? [])[0];
 
-const firstOfChapter = ({ flow, intro, uncut, live }: FullMovieChapter): string | undefined =>
-  (flow ?? intro)?.files?.[0]?.path ?? uncut?.files?.[0] ?? firstOfCameras(live?.cameras);
+const firstOfChapter = ({ flow, intro, live, multicam }: FullMovieChapter): string | undefined =>
+  (flow ?? intro)?.files?.[0]?.path ?? live?.files?.[0] ?? firstOfCameras(multicam?.cameras);
 
 /** The clip that stands for a project in lists. */
 export const firstClipOf = (project: LegacyProject): string | undefined => {
   if (project.type === 'reel') return project.reel && firstShotOf(project.reel);
   const [clip] = (project.type === undefined && project.mpClips) || [];
-  const zaze = fullMovieOf(project);
+  const movie = fullMovieOf(project);
   return (
     clip?.path ??
     project.flow?.files?.[0]?.path ??
-    zaze?.files?.[0]?.path ??
-    zaze?.chapters?.map(firstOfChapter).find(Boolean) ??
-    firstOfCameras(zaze?.cameras)
+    movie?.files?.[0]?.path ??
+    movie?.chapters?.map(firstOfChapter).find(Boolean) ??
+    firstOfCameras(movie?.cameras)
   );
 };

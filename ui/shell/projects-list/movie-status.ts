@@ -2,6 +2,7 @@ import type {
   FullMovieChapter,
   FullMovieProject,
 } from '../../../common/projects/full-movie-project.ts';
+import { fullMovieOf } from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { chaptersOf, type MoviePart, montageOf, partOf } from '../../projects/jobs/chapters.ts';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -34,8 +35,8 @@ const localStatus = ({ result, review, runState, generateState }: MoviePart): st
 };
 
 const shownPart = (chapter: FullMovieChapter): MoviePart | null => {
-  if (chapter.engine === 'uncut') return partOf(chapter.uncut);
-  if (chapter.engine === 'multicam' || chapter.engine === 'party') return partOf(chapter.live);
+  if (chapter.engine === 'live') return partOf(chapter.live);
+  if (chapter.engine === 'multicam' || chapter.engine === 'party') return partOf(chapter.multicam);
   return montageOf(chapter);
 };
 
@@ -52,13 +53,13 @@ const jobOf = (id: string, { cloudJobId }: MoviePart, jobs: CloudJob[]): CloudJo
 const chapterStatuses = (movie: FullMovieProject, jobs: CloudJob[]): string[] => {
   const chapters = chaptersOf(movie);
   if (movie.recovery) return chapters.flatMap(({ id }) => newestJob(id, jobs)?.status ?? []);
-  const own = partOf(movie.zaze);
+  const own = partOf(fullMovieOf(movie));
   const ceremony = chapters.find(({ engine }) => engine === 'zaze');
   const parts = chapters.map((chapter): [string, MoviePart | null] =>
     chapter === ceremony ? [chapter.id, own] : [chapter.id, shownPart(chapter)],
   );
   // The first versions had nothing but a ceremony.
-  if (!movie.zaze?.chapters) parts.push(['ceremony', own]);
+  if (!fullMovieOf(movie)?.chapters) parts.push(['ceremony', own]);
   return parts.flatMap(([id, part]) =>
     part && hasContent(part) ? [jobOf(id, part, jobs)?.status ?? localStatus(part)] : [],
   );

@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest';
-import type {
-  FullMovieChapter,
-  FullMovieProject,
-} from '../../../common/projects/full-movie-project.ts';
+import type { FullMovieProject } from '../../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import type { StoredChapter } from '../../../common/projects/stored-movie.ts';
 import { multicamAliasMap } from '../../projects/jobs/clip-aliases.ts';
 import { chapterOfFullMovie, isVeloranJob, jobProductKind } from '../../projects/jobs/job-kinds.ts';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -26,7 +24,7 @@ const chapterOf = (parentProjectId: string, id = 'opening', name = 'Intro') => (
   settings: { fullMovieChapter: { id, name, parentProjectId } },
 });
 
-const movie = (id: string, ...chapters: Partial<FullMovieChapter>[]): FullMovieProject => ({
+const movie = (id: string, ...chapters: Partial<StoredChapter>[]): FullMovieProject => ({
   id,
   type: 'zaze',
   zaze: { chapters: chapters.map((chapter, place) => ({ id: `c${place}`, ...chapter })) },

@@ -2,7 +2,11 @@ import type {
   FullMovieChapter,
   FullMovieProject,
 } from '../../../common/projects/full-movie-project.ts';
-import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
+import {
+  fullMovieOf,
+  isFullMovie,
+  type LegacyProject,
+} from '../../../common/projects/legacy-project.ts';
 import { createdTime, timeOf } from '../../../common/projects/times.ts';
 import {
   chaptersOf,
@@ -44,7 +48,9 @@ const createClaims = () => {
 };
 
 const partsOf = (chapter: FullMovieChapter): MoviePart[] =>
-  [montageOf(chapter), partOf(chapter.live), partOf(chapter.uncut)].filter((part) => part !== null);
+  [montageOf(chapter), partOf(chapter.multicam), partOf(chapter.live)].filter(
+    (part) => part !== null,
+  );
 
 const jobOfPart = ({ cloudJobId, result }: MoviePart): string | null | undefined =>
   cloudJobId || result?.jobId;
@@ -56,7 +62,7 @@ export const madeFilmsOf = (project: LegacyProject) =>
 /** The jobs that a full movie itself tells of. */
 export const jobsInMovie = (movie: FullMovieProject): (string | null | undefined)[] => [
   movie.cloudJobId,
-  movie.zaze?.cloudJobId,
+  fullMovieOf(movie)?.cloudJobId,
   ...chaptersOf(movie).flatMap(partsOf).map(jobOfPart),
 ];
 
@@ -87,7 +93,7 @@ const isEmptyShell = (
   const chapters = chaptersOf(movie);
   const isBorrowed = (chapter: FullMovieChapter): boolean => {
     const montage = montageOf(chapter);
-    if (!montage?.cloudJobId || chapter.live || chapter.uncut) return false;
+    if (!montage?.cloudJobId || chapter.multicam || chapter.live) return false;
     const job = jobs.find(({ jobId }) => jobId === montage.cloudJobId);
     const parent = job && parentOf(job);
     const isOthers = Boolean(parent) && parent !== movie.id && movies.has(parent ?? '');

@@ -1,5 +1,9 @@
 import type { FullMovieProject } from '../../../common/projects/full-movie-project.ts';
-import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
+import {
+  fullMovieOf,
+  isFullMovie,
+  type LegacyProject,
+} from '../../../common/projects/legacy-project.ts';
 import { chaptersOf } from '../../projects/jobs/chapters.ts';
 import { multicamAliasMap } from '../../projects/jobs/clip-aliases.ts';
 import { isFullMovieJob } from '../../projects/jobs/job-kinds.ts';
@@ -36,13 +40,16 @@ export const chapterDateRecords = (projects: LegacyProject[]): DatedJob[] =>
         aliases: Object.keys(multicamAliasMap(cameras ?? [])),
       };
     };
-    const own: DatedPart = movie.zaze ?? {};
+    const own: DatedPart = fullMovieOf(movie) ?? {};
     const ceremony = {
       ...own,
       cloudJobId: own.cloudJobId ?? movie.cloudJobId,
       weddingDate: own.weddingDate ?? movie.weddingDate,
     };
-    const parts = chaptersOf(movie).flatMap(({ live, flow, intro }) => [live, flow ?? intro]);
+    const parts = chaptersOf(movie).flatMap(({ multicam, flow, intro }) => [
+      multicam,
+      flow ?? intro,
+    ]);
     return [movie.zaze && ceremony, ...parts].flatMap((part) =>
       part ? [record(part as DatedPart)] : [],
     );
