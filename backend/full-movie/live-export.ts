@@ -1,3 +1,4 @@
+import { TIMELINE_KIND } from '../../common/films/chapter-kinds.ts';
 import type { LiveSyncRow } from '../../common/films/live-chapter.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
 import { probe } from '../media/probe-recording.ts';
@@ -15,7 +16,7 @@ export const liveChapterForEditor = async <Chapter extends EditorChapter>(
   chapter: Chapter,
 ): Promise<Chapter> => {
   const { kind, video = [], sync = [] } = chapter;
-  if (kind !== 'uncut' || sync.length === 0) return chapter;
+  if (kind !== TIMELINE_KIND.live || sync.length === 0) return chapter;
   const files = [...video.map(({ file }) => file), ...sync.map(({ recorder }) => recorder)];
   const media = new Map<string, SoundFacts>();
   await Promise.all(

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { FullMovieEditorRequest, TimelineChapter } from '../../common/bridge/full-movie.ts';
 import type { EditorOpenResult } from '../../common/bridge/timelines.ts';
+import { TIMELINE_KIND } from '../../common/films/chapter-kinds.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { AudioLane } from '../../common/films/timeline-slices.ts';
 import { createWorkProgress } from '../../common/progress/work-progress.ts';
@@ -34,8 +35,8 @@ const forEditor = async (
   chapter: TimelineChapter,
   blackFolder: string,
 ): Promise<TimelineChapter> => {
-  if (chapter.kind === 'uncut') return liveChapterForEditor(chapter);
-  if (chapter.kind === 'live') return chapter;
+  if (chapter.kind === TIMELINE_KIND.live) return liveChapterForEditor(chapter);
+  if (chapter.kind === TIMELINE_KIND.multicam) return chapter;
   const { clips, songEnding } = chapter;
   return { ...chapter, clips: await prepareJoinSilenceClips(clips, songEnding, blackFolder) };
 };
@@ -47,13 +48,13 @@ const requireSounds = (lanes: AudioLane[]): void => {
   throw new Error(`Cannot read original media: ${name}. Reconnect the source and export again.`);
 };
 
-type CeremonyChapter = Extract<TimelineChapter, { kind: 'live' }>;
+type CeremonyChapter = Extract<TimelineChapter, { kind: typeof TIMELINE_KIND.multicam }>;
 
 /** Two exports of one film would find the same names free. */
 const oneByOne = createSlots(1);
 
 const isCeremony = (chapter: TimelineChapter): chapter is CeremonyChapter =>
-  chapter.kind === 'live';
+  chapter.kind === TIMELINE_KIND.multicam;
 
 const secondsOf = ({ edl }: CeremonyChapter): number =>
   Array.isArray(edl) ? edl.reduce((sum, segment) => sum + (Number(segment?.dur) || 0), 0) : 0;

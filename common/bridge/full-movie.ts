@@ -1,3 +1,4 @@
+import type { TIMELINE_KIND } from '../films/chapter-kinds.ts';
 import type { EditorClip, EditorSongLane } from '../films/editor-clips.ts';
 import type { LiveChapterResult } from '../films/live-chapter.ts';
 import type { SongEnding } from '../films/song-contract.ts';
@@ -125,8 +126,7 @@ export type CeremonyHdResult =
 
 /** A finished chapter, as an editor's timeline is made of it. */
 export type TimelineChapter =
-  /** Live. */
-  | ({ kind: 'uncut'; name: string } & LiveChapterResult)
+  | ({ kind: typeof TIMELINE_KIND.live; name: string } & LiveChapterResult)
   | {
       kind: 'montage';
       name: string;
@@ -134,8 +134,8 @@ export type TimelineChapter =
       songs?: EditorSongLane[];
       songEnding?: SongEnding | null;
     }
-  /** Cut by the service from several cameras. */
-  | ({ kind: 'live'; name: string } & Pick<
+  /** The ceremony too. */
+  | ({ kind: typeof TIMELINE_KIND.multicam; name: string } & Pick<
       CeremonyHdRequest,
       'edl' | 'sync' | 'localFiles' | 'aliases'
     >);

@@ -3,6 +3,7 @@ import type { FilmCopyResult } from '../../common/bridge/deliveries.ts';
 import type { FullMovieExportRequest, TimelineChapter } from '../../common/bridge/full-movie.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import { deliveryName } from '../../common/delivery-name.ts';
+import { TIMELINE_KIND } from '../../common/films/chapter-kinds.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
@@ -148,7 +149,8 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
   const forEditor = async (chapter: FullMovieChapter): Promise<TimelineChapter | null> => {
     const { name = '', live, engine } = chapter;
     const mode = chapterMode(chapter);
-    if (mode === 'live') return live?.result ? { ...live.result, name, kind: 'uncut' } : null;
+    if (mode === 'live')
+      return live?.result ? { ...live.result, name, kind: TIMELINE_KIND.live } : null;
     if (mode === 'montage') {
       const { timeline } = reportOf(reports.getState(), chapter);
       if (!timeline) return null;
@@ -161,7 +163,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     const plan = await loadCutPlan(cut, job).catch((cause) => {
       throw new Error(`${name}: could not load the cut list`, { cause });
     });
-    return { ...plan, name, kind: 'live' };
+    return { ...plan, name, kind: TIMELINE_KIND.multicam };
   };
 
   return {
@@ -267,7 +269,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
           );
         if (!still()) return;
         needed = chapters.flatMap((chapter) =>
-          chapter.kind === 'live' ? filesOfPlan(chapter) : sourceFilesOf(chapter),
+          chapter.kind === TIMELINE_KIND.multicam ? filesOfPlan(chapter) : sourceFilesOf(chapter),
         );
         const reply = await desktopBridge()?.fullMovieOpenInEditor(
           { editor, chapters, key },

@@ -1,3 +1,4 @@
+import { TIMELINE_KIND } from '../../../common/films/chapter-kinds.ts';
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { envelopeFrom } from '../slices/gain-envelope.ts';
@@ -28,19 +29,19 @@ export interface MontageChapter {
 }
 
 /** Recordings that stand for themselves. */
-export interface UncutChapter extends Partial<Pieces> {
-  kind: 'uncut';
+export interface LiveChapter extends Partial<Pieces> {
+  kind: typeof TIMELINE_KIND.live;
   name: string;
 }
 
 /** Cut from several cameras; only its builder knows more of it. */
-export interface LiveChapter {
-  kind: 'live';
+export interface MulticamChapter {
+  kind: typeof TIMELINE_KIND.multicam;
   name: string;
 }
 
-export type FullMovieEditorChapter<Live extends LiveChapter = LiveChapter> =
-  MontageChapter | UncutChapter | Live;
+export type FullMovieEditorChapter<Multicam extends MulticamChapter = MulticamChapter> =
+  MontageChapter | LiveChapter | Multicam;
 
 export interface ChapterBlock extends JoinBlock {
   name: string;
@@ -78,7 +79,7 @@ export const blocksOf = (
 ): (ChapterBlock & Pieces)[] => {
   // Separate recordings are separate moments; all else stays as it was cut.
   const ranges =
-    kind === 'uncut'
+    kind === TIMELINE_KIND.live
       ? pieces.video.map(({ tlStart, tlEnd, shared }) => ({ start: tlStart, end: tlEnd, shared }))
       : [{ start: 0, end: latestEnd(pieces), shared: undefined }];
   const color = chapterIndex % PREMIERE_LABELS.length;

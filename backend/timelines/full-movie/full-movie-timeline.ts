@@ -1,3 +1,4 @@
+import { TIMELINE_KIND } from '../../../common/films/chapter-kinds.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { roleOf } from '../fcpxml/sounds.ts';
 import { mergeGainEnvelopes } from '../slices/gain-envelope.ts';
@@ -7,7 +8,7 @@ import {
   blocksOf,
   type ChapterBlock,
   type FullMovieEditorChapter,
-  type LiveChapter,
+  type MulticamChapter,
   type Pieces,
 } from './chapters.ts';
 import { audioEnvelope, type JoinPlace, planJoins } from './full-movie-joins.ts';
@@ -65,18 +66,18 @@ const chapterRanges = (segments: (ChapterBlock & JoinPlace)[]): ChapterRange[] =
   return [...ranges.values()];
 };
 
-export interface FullMovieOptions<Live extends LiveChapter> {
-  buildLive: (chapter: Live) => Promise<LiveTimeline>;
+export interface FullMovieOptions<Multicam extends MulticamChapter> {
+  buildLive: (chapter: Multicam) => Promise<LiveTimeline>;
   gapSeconds?: number;
 }
 
-export const fullMovieSlices = async <Live extends LiveChapter>(
-  chapters: FullMovieEditorChapter<Live>[],
-  { buildLive, gapSeconds = FULL_MOVIE_GAP_S }: FullMovieOptions<Live>,
+export const fullMovieSlices = async <Multicam extends MulticamChapter>(
+  chapters: FullMovieEditorChapter<Multicam>[],
+  { buildLive, gapSeconds = FULL_MOVIE_GAP_S }: FullMovieOptions<Multicam>,
 ): Promise<FullMovieTimeline> => {
-  const piecesOf = async (chapter: FullMovieEditorChapter<Live>): Promise<Pieces> => {
+  const piecesOf = async (chapter: FullMovieEditorChapter<Multicam>): Promise<Pieces> => {
     if (chapter.kind === 'montage') return montageSlices(chapter);
-    if (chapter.kind === 'uncut')
+    if (chapter.kind === TIMELINE_KIND.live)
       return { video: chapter.video ?? [], audio: (chapter.audio ?? []).map(withLiveRole) };
     const built = await buildLive(chapter);
     if (!built.ok) throw new Error(`${chapter.name}: ${built.error || 'timeline build failed'}`);

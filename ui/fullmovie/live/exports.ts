@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { errorMessage } from '../../../common/coded-error.ts';
 import { deliveryName } from '../../../common/delivery-name.ts';
+import { TIMELINE_KIND } from '../../../common/films/chapter-kinds.ts';
 import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
@@ -43,7 +44,7 @@ export const createLiveExports = (
     const { result } = part.getState();
     if (!result) return;
     state.setState({ error: '' });
-    const chapters = [{ ...result, name: name(), kind: 'uncut' as const }];
+    const chapters = [{ ...result, name: name(), kind: TIMELINE_KIND.live }];
     const reply = await desktopBridge()?.fullMovieOpenInEditor({ editor, chapters });
     if (!reply?.ok) throw new Error(reply?.error);
     tellIfTimelineWaits(reply);
