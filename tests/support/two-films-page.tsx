@@ -7,7 +7,7 @@ import { tovixProjectStorage } from '../../ui/projects/storage/tovix-project-sto
 import { getUserId, hydrateAuth } from '../../ui/service/session.ts';
 import { FlowContext } from '../../ui/veloran/flow/context.ts';
 import { createFlow, type Flow } from '../../ui/veloran/flow/flow.ts';
-import { TagPage } from '../../ui/veloran/gates/tag-page.tsx';
+import { TagPage } from '../../ui/veloran/tag/tag-page.tsx';
 
 /** Runs in a signed-in page: the films of two chapters at work at once, each in its card. */
 

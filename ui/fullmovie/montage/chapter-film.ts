@@ -10,7 +10,7 @@ import { roundOnBoard } from '../../board/rounds/prepare-movie.ts';
 import { CHAPTER_PARTS, type ChapterParts } from '../../film/model/chapter-parts.ts';
 import { chapterPlace } from '../../film/place.ts';
 import { createFlow, type Flow } from '../../veloran/flow/flow.ts';
-import { createTagStep, type TagStep } from '../../veloran/gates/tag-step.ts';
+import { createTagStep, type TagStep } from '../../veloran/tag/tag-step.ts';
 import { customChapterPreset } from '../model/chapter-preset.ts';
 import { chapterKind } from '../model/chapters.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';

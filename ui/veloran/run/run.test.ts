@@ -12,9 +12,9 @@ import { lastFilmOf } from '../../film/last-film.ts';
 import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { createPreferences } from '../flow/preferences.ts';
-import type { FrameRateGate } from '../gates/frame-rates.ts';
 import type { Music } from '../music/music.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
+import type { FrameRateGate } from '../tag/frame-rates.ts';
 import { createRun, type Run } from './run.ts';
 
 const INTERRUPTED = 'The upload was interrupted.';

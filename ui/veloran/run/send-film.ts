@@ -11,9 +11,9 @@ import { throwIfAborted } from '../../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
 import type { FilmDocumentary } from '../documentary/film-documentary.ts';
 import type { Preferences } from '../flow/preferences.ts';
-import type { FrameRateGate } from '../gates/frame-rates.ts';
 import type { Music } from '../music/music.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
+import type { FrameRateGate } from '../tag/frame-rates.ts';
 import { waitForFootageScan, waitForSoundMap } from './wait-for-scans.ts';
 
 /** All that a film's making begins with. */
