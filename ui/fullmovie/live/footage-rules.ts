@@ -4,6 +4,7 @@ import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import type { LivePart } from '../../../common/projects/full-movie-project.ts';
 import { filesInSections, mergeFootageLibrary } from '../../projects/library/footage-library.ts';
 import { baseName } from '../../shared/base-name.ts';
+import { mapSame } from '../../shared/keep-identity.ts';
 
 export const pathsOf = (footage: { path: string }[]): string[] => footage.map(({ path }) => path);
 
@@ -28,6 +29,21 @@ export const withFootage = (footage: FootageFile[]): Partial<LivePart> => ({
   files: pathsOf(footage),
   excludedFiles: pathsOf(footage.filter(({ tag }) => !tag)),
 });
+
+/**
+ * Clips that are added to a chapter are meant to be in its film. Where it has several sections, or they
+ * were left out elsewhere by hand, its user says which are.
+ */
+export const withOnlySection = (
+  footage: FootageFile[],
+  { files = [], sections = [] }: LivePart,
+): FootageFile[] => {
+  const [section, ...others] = sections;
+  if (!section || others.length > 0) return footage;
+  const known = new Set(files);
+  const isNew = ({ path, tag, tagTouched }: FootageFile) => !known.has(path) && !tag && !tagTouched;
+  return mapSame(footage, (file) => (isNew(file) ? { ...file, tag: section.id } : file));
+};
 
 /** Its film is as good as before when its recordings lie in another folder. */
 export const withMovedFiles = (chapter: LivePart, moved: ReadonlyMap<string, string>): LivePart =>

@@ -27,6 +27,7 @@ import {
   seedLiveChapterFootage,
   withFootage,
   withMovedFiles,
+  withOnlySection,
 } from './footage-rules.ts';
 import type { LiveHost } from './host.ts';
 
@@ -93,7 +94,8 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
   const changeFiles: LiveFootage['changeFiles'] = (files, moved = new Map()) => {
     const now = withMovedFiles(part.getState(), moved);
     const before = new Set(now.files);
-    const next = withFootage(preserveTagStamps(now.footage, noteMoved(files, moved)));
+    const chosen = withOnlySection(noteMoved(files, moved), now);
+    const next = withFootage(preserveTagStamps(now.footage, chosen));
     const isOther = filmedIn(next) !== filmedIn(now);
     change({ ...(moved.size > 0 && now), ...next, ...(isOther && { result: null }) });
     void remember(files.filter(({ path }) => !before.has(path)));

@@ -84,6 +84,9 @@ test('only a change of what is filmed or heard has the chapter prepared again', 
   expect(part().result?.video.map(({ file }) => file)).toEqual(part().files);
   live.footage.changeFiles(footage.map((file, index) => (index ? file : { ...file, tag: null })));
   expect(part()).toMatchObject({ result: null, excludedFiles: ['/0.mp4'] });
+  const added = { path: '/added.mp4', name: 'added.mp4', tag: null };
+  live.footage.changeFiles([...(part().footage ?? []), added]);
+  expect(part().excludedFiles).toEqual(['/0.mp4']);
   await live.preparing.run();
   live.recorders.add(['/a.wav', '/b.ogg', '/a.wav']);
   expect(part()).toMatchObject({ result: null, recorders: ['/a.wav'] });
