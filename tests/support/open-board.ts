@@ -94,7 +94,7 @@ export const openBoard = (
     firstRound,
     rates: createStore(() => rates),
     bed: { build: async () => ({ path: '/music.wav' }) as MusicBed },
-    storage: { getItem: () => null, writeItem: async () => {} },
+    disk: { getItem: () => null, writeItem: async () => {} },
     keeper: memoryKeeper(),
     shotQueue: createShotFeedbackQueue({ read: () => [], write: () => {} }),
     takeRewrittenSongs: async () => {},

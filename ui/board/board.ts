@@ -19,6 +19,7 @@ import { type BoardDocumentary, createBoardDocumentary } from './documentary/doc
 import { selectedShots } from './drag/tile-selection.ts';
 import { createShotMarks, type ShotMarks } from './feedback/shot-marks.ts';
 import type { Usage } from './feedback/usage.ts';
+import { type BoardDisk, followView } from './kept-view.ts';
 import { createNotice, type Notice } from './notice.ts';
 import { prefetchCutPosters } from './playback/cut-posters.ts';
 import { createFilmPosition, type FilmPosition } from './playback/film-position.ts';
@@ -36,7 +37,6 @@ import { followShortcuts } from './shortcuts.ts';
 import { createShownFilm, createSurroundings, type ShownFilmStore } from './shown-film.ts';
 import { type ClipStorage, createClipStorage } from './storage/storage.ts';
 import { prefetchStoragePosters } from './storage/storage-posters.ts';
-import { type BoardStorage, followView } from './view-storage.ts';
 
 /** The film as one can see and touch it. */
 export interface Board extends BoardChanges, MoviePreparation {
@@ -76,7 +76,7 @@ interface Parts {
   bed: Pick<Bed, 'build'>;
   firstRound: FirstRound;
   hooks: BuildParts['hooks'];
-  storage: BoardStorage;
+  disk: BoardDisk;
   keeper: Pick<Keeper, 'keep'>;
   shotQueue: ShotFeedbackQueue;
   takeRewrittenSongs: BuildParts['takeRewrittenSongs'];
@@ -87,14 +87,14 @@ interface Parts {
 }
 
 export const createBoard = (parts: Parts): Board => {
-  const { film, rates, bed, firstRound, storage, keeper, track } = parts;
+  const { film, rates, bed, firstRound, disk, keeper, track } = parts;
   const changes = createBoardChanges(film);
   const shown = createShownFilm(film, rates);
   const canvas: CanvasRef = { current: null };
   const camera = createCamera();
   const notice = createNotice();
   const monitor = createFilmPlayer();
-  const monitorPlace = keepMonitorPlace(storage);
+  const monitorPlace = keepMonitorPlace(disk);
   const revisions = createRevisions({ film, shown, keeper });
   const build = createBuild({ ...parts, changes, shown, notice, revisions });
   const marks = createShotMarks({ film, shown, keeper, queue: parts.shotQueue });
@@ -150,7 +150,7 @@ export const createBoard = (parts: Parts): Board => {
     ...createMoviePreparation({ changes, shown, bed }),
     follow: () => {
       const stops = [
-        followView({ changes, camera, storage, shown }),
+        followView({ changes, camera, disk, shown }),
         rounds.follow(),
         clips.follow(),
         documentary.follow(),

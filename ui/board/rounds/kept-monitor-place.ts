@@ -1,7 +1,7 @@
 import { createMonitorPlace, type MonitorPlace } from '../../kit/monitor/monitor-place.ts';
 import type { Place } from '../../shared/place.ts';
 import { readStored } from '../../shared/stored-json.ts';
-import type { BoardStorage } from '../view-storage.ts';
+import type { BoardDisk } from '../kept-view.ts';
 
 /** The monitor's place, which outlives the page. */
 export interface KeptMonitorPlace extends MonitorPlace {
@@ -12,20 +12,20 @@ export interface KeptMonitorPlace extends MonitorPlace {
 export const MONITOR_PLACE_KEY = 'tovix.veloran.viewerPos.v1';
 const WRITE_AFTER_MS = 250;
 
-const readOffset = (storage: BoardStorage): Place | undefined => {
-  const { x, y } = readStored<Partial<Place>>(storage, MONITOR_PLACE_KEY) ?? {};
+const readOffset = (disk: BoardDisk): Place | undefined => {
+  const { x, y } = readStored<Partial<Place>>(disk, MONITOR_PLACE_KEY) ?? {};
   return Number.isFinite(x) && Number.isFinite(y) ? { x: Number(x), y: Number(y) } : undefined;
 };
 
-export const keepMonitorPlace = (storage: BoardStorage): KeptMonitorPlace => {
-  const place = createMonitorPlace(readOffset(storage));
+export const keepMonitorPlace = (disk: BoardDisk): KeptMonitorPlace => {
+  const place = createMonitorPlace(readOffset(disk));
   let timer: ReturnType<typeof setTimeout> | undefined;
   const flush = () => {
     if (timer === undefined) return;
     clearTimeout(timer);
     timer = undefined;
-    // The storage tells the user what fails; the monitor lies where it is all the same.
-    storage
+    // The disk tells the user what fails; the monitor lies where it is all the same.
+    disk
       .writeItem(MONITOR_PLACE_KEY, JSON.stringify(place.state.getState().offset))
       .catch(() => {});
   };

@@ -5,7 +5,7 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { type Board, createBoard } from '../../board/board.ts';
 import { createProposalFeedback } from '../../board/feedback/proposal-feedback.ts';
 import { createUsage } from '../../board/feedback/usage.ts';
-import { keysOfBoard } from '../../board/view-storage.ts';
+import { keysOfBoard } from '../../board/kept-view.ts';
 import { createFirstRound, type FirstRound } from '../../film/first-round.ts';
 import { PROJECTS_KEY } from '../../film/keys.ts';
 import { createMaking, type MakingStore } from '../../film/making.ts';
@@ -159,7 +159,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     hooks: documentary.hooks,
     documentarySourceMap: documentary.sound.sourceMap,
     // Nobody sees the board of a chapter.
-    storage: isChapter
+    disk: isChapter
       ? { getItem: () => null, writeItem: async () => {} }
       : {
           getItem: (base) => storage.getItem(place.nameOf(base)),

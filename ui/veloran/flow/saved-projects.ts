@@ -4,7 +4,7 @@ import type {
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
-import { keysOfBoard } from '../../board/view-storage.ts';
+import { keysOfBoard } from '../../board/kept-view.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
 import type { FlowStepId } from '../../film/model/steps.ts';
 import { restoreInSteps } from '../../film/restore-in-steps.ts';

@@ -8,8 +8,8 @@ import { hasPlaces, keepInRows, overviewLayout, type Places } from './model/clus
 import { MONITOR_PLACE_KEY } from './rounds/kept-monitor-place.ts';
 import { clusterSizes, type ShownFilmStore } from './shown-film.ts';
 
-/** What belongs to the signed-in account; it takes nothing once somebody else is signed in. */
-export interface BoardStorage {
+/** What the signed-in account has on the disk; it takes nothing once somebody else is signed in. */
+export interface BoardDisk {
   getItem(key: string): string | null;
   /** Does not hold up the page. */
   writeItem(key: string, value: string): Promise<void>;
@@ -57,24 +57,24 @@ const shownRound = (
 interface Parts {
   changes: BoardChanges;
   camera: BoardCamera;
-  storage: BoardStorage;
+  disk: BoardDisk;
   shown: Pick<ShownFilmStore, 'getState'>;
 }
 
 /** Brings back how each film's board was left, and keeps it until the returned function is called. */
-export const followView = ({ changes, camera, storage, shown }: Parts): (() => void) => {
+export const followView = ({ changes, camera, disk, shown }: Parts): (() => void) => {
   const { film, view } = changes;
   let board: string | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const read = <Value>(key: string): Value | null | undefined => {
-    const text = storage.getItem(key);
+    const text = disk.getItem(key);
     return text === null ? undefined : parseStored<Value>(text);
   };
 
-  // The storage tells the user what fails; only the arrangement is lost.
+  // The disk tells the user what fails; only the arrangement is lost.
   const write = (key: string, value: unknown): void =>
-    void storage.writeItem(key, JSON.stringify(value)).catch(() => {});
+    void disk.writeItem(key, JSON.stringify(value)).catch(() => {});
 
   const writeView = (): void => {
     if (timer === undefined || board === null) return;

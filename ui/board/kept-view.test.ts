@@ -4,8 +4,8 @@ import { smallReview } from '../../tests/support/board.ts';
 import { restoreFilm } from '../film/record.ts';
 import { createCamera } from './canvas/camera.ts';
 import { createBoardChanges } from './changes.ts';
+import { followView } from './kept-view.ts';
 import { createShownFilm } from './shown-film.ts';
-import { followView } from './view-storage.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -36,7 +36,7 @@ const openView = (stored: Record<string, unknown>) => {
     film,
     createStore(() => ({ fpsByPath: {}, inCameraSlowByPath: {} })),
   );
-  const stop = followView({ changes, camera, storage, shown });
+  const stop = followView({ changes, camera, disk: storage, shown });
   const read = (key: string) => JSON.parse(kept.get(key) ?? 'null');
   return { film, changes, camera, stop, read };
 };
