@@ -17,8 +17,8 @@ import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { documentaryClipSignature } from '../model/clips.ts';
 import { shotSpan } from '../model/edit.ts';
 import { changeSpeech, trimBrollShot } from '../model/edit-items.ts';
-import { ClipTextEditor } from './clip-text-editor.tsx';
-import { sourceWords, toggleWord, wordsOfClip } from './clip-words.ts';
+import { ClipTextEditor } from '../words/clip-text-editor.tsx';
+import { sourceWords, toggleWord, wordsOfClip } from '../words/clip-words.ts';
 
 type Change = (edit: DocumentaryEdit) => DocumentaryEdit;
 type SpeechItem = Extract<DocumentaryItem, { kind: 'speech' }>;

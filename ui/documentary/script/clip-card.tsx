@@ -10,9 +10,9 @@ import {
 import { useStore } from 'zustand';
 import { Button, IconButton, Spinner } from '../../kit/controls.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
-import { ClipTextEditor } from '../cluster/clip-text-editor.tsx';
-import { RestoreClipButton } from '../cluster/restore-clip-button.tsx';
 import { clipSpeechDuration } from '../model/clips.ts';
+import { ClipTextEditor } from '../words/clip-text-editor.tsx';
+import { RestoreClipButton } from '../words/restore-clip-button.tsx';
 import {
   grabClip,
   moveByKey,

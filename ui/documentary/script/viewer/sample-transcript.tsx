@@ -3,7 +3,7 @@ import { Check } from 'lucide-react';
 import { type PointerEvent, type Ref, useState } from 'react';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { toggled } from '../../../shared/toggled.ts';
-import { ClipTextEditor } from '../../cluster/clip-text-editor.tsx';
+import { ClipTextEditor } from '../../words/clip-text-editor.tsx';
 import { type SampleClip, sampleClips } from './model/sample-excerpts.ts';
 
 interface Props {
