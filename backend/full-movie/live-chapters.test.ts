@@ -210,6 +210,10 @@ test('a chapter’s sounds and a film’s rounds go once no project names them, 
     join(films, 'a.json'),
     JSON.stringify({ moviePath: join(rounds, 'initial_a.mp4') }),
   );
+  writeFileSync(join(films, 'b.json'), '');
+  await expect(clearAtStart(userData)).rejects.toThrow('damaged');
+  expect(readdirSync(rounds)).toHaveLength(2);
+  rmSync(join(films, 'b.json'));
   await clearAtStart(userData);
   expect(readdirSync(join(userData, 'live-chapters'))).toEqual(['kept']);
   expect(readdirSync(rounds)).toEqual(['initial_a.mp4']);

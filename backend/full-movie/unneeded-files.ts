@@ -46,9 +46,12 @@ const unnamed = async (userData: string, names: string[]): Promise<Set<string>> 
   for (const file of left.size > 0 ? await recordFiles(userData) : []) {
     const record = await readFile(file, 'latin1').catch((error: NodeJS.ErrnoException) => {
       // It was replaced or removed meanwhile.
-      if (error.code === 'ENOENT') return '';
+      if (error.code === 'ENOENT') return '{}';
       throw error;
     });
+    // A crash cut it off or emptied it: what it named is known again once it is recovered.
+    if (file.endsWith('.json') && !record.trimEnd().endsWith('}'))
+      throw new Error(`${file} is damaged`);
     if (NOTES.test(record)) continue;
     // Once through each: a thousand rounds are looked for in the records of as many films.
     const needed = (record.match(NAMES) ?? []).filter((name) => left.has(name));
