@@ -538,6 +538,8 @@ const failing: Action<Known>[] = [
         return job?.id !== last?.id && job?.status === 'error' ? job : null;
       }, 'the film to fail');
       work.films.push(failed.name);
+      // To what it was to be made of.
+      await desk.button('Try again').click();
       await showRows(desk, 'highlights');
       const row = rows(desk).filter({ hasText: work.tag }).filter({ hasText: 'Try again' });
       if (chance.below(2) === 0) {

@@ -72,6 +72,8 @@ export const fitBoard = (
 interface Parts extends CutMapParts {
   /** The service's cuts for the sections as they are now; null when it has none, which it tells. */
   askForCuts: () => Promise<SongContract | null>;
+  /** Nobody waits for its cuts any more. */
+  isClosed: () => boolean;
   /** The cuts follow, which may take a while. */
   begin: () => void;
   /** Why the cuts stay as they are; empty once they follow. */
@@ -80,7 +82,7 @@ interface Parts extends CutMapParts {
 
 /** Keeps a finished board in step with songs and sections that changed since. */
 export const createBoardSync = (parts: Parts) => {
-  const { film, analysis, bed, changes, askForCuts, begin, tell } = parts;
+  const { film, analysis, bed, changes, askForCuts, isClosed, begin, tell } = parts;
   const syncs = createSingleFlight<boolean | null>();
   const take = (contract: SongContract, sections?: Section[], songPath?: string): void => {
     const state = film.getState();
@@ -189,6 +191,7 @@ export const createBoardSync = (parts: Parts) => {
         if (isNewest()) take(contract, undefined, music?.path);
         return true;
       } catch (error) {
+        if (isClosed()) return false;
         if (!isNewest()) return true;
         console.error(`[veloran] ${failure}`, error);
       }

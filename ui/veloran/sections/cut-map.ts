@@ -127,6 +127,7 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
   };
 
   let isFollowed = false;
+  let isClosed = false;
   /** What failed for want of the service goes on by itself once that answers. */
   const goOnAfterOutage = async (still: StillCurrent, since: number): Promise<void> => {
     // Whoever cancelled the song's analysis would find it under way again.
@@ -217,6 +218,7 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     syncSectionsToContract: createBoardSync({
       ...parts,
       askForCuts: ensureContract,
+      isClosed: () => isClosed,
       begin: () => state.setState({ status: 'building', error: '' }),
       tell: (error) => state.setState({ status: error ? 'error' : 'done', error }),
     }),
@@ -233,6 +235,7 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     follow: () => {
       noteRoundSongs(film);
       isFollowed = true;
+      isClosed = false;
       const stopMixes = film.subscribe(({ review, songs }, { songs: left }) => {
         if (review && !haveSameBeats(songs, left)) parts.changes.amend(withMixOf(left));
       });
@@ -281,6 +284,7 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
       });
       return () => {
         isFollowed = false;
+        isClosed = true;
         // What is asked for a film that was closed comes to nobody; after a sign-out it is refused.
         runs.drop();
         stopMixes();
