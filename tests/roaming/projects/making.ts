@@ -1,0 +1,151 @@
+import { strict as assert } from 'node:assert';
+import type {} from '../../../ui/projects/storage/tovix-project-storage.ts';
+import { savedFilm } from '../../support/open-film.ts';
+import type { Desk } from '../desk.ts';
+import type { Action } from '../engine.ts';
+import {
+  answer,
+  forget,
+  isKind,
+  type Known,
+  openMenu,
+  openOne,
+  pickRow,
+  rows,
+  showRows,
+  showView,
+} from './works.ts';
+
+/** Films that are made anew, and those that fail. */
+
+/** A new film comes of other tags than the last one had. */
+const changeTags = async ({ page, button }: Desk): Promise<void> => {
+  await page.locator('button', { hasText: /^4\s*Tag$/ }).click();
+  const cards = page.locator('.mp-card');
+  await cards.first().waitFor();
+  const { files } = await savedFilm(page);
+  const untagged = files?.find(({ tag }) => !tag)?.name;
+  if (untagged) await cards.filter({ hasText: untagged }).click();
+  else {
+    await cards.first().click({ modifiers: ['Control'] });
+    await button('Clear selected').click();
+  }
+};
+
+export const making: Action<Known>[] = [
+  {
+    name: 'Make a film anew',
+    often: 0.75,
+    isPossible: isKind('highlights'),
+    act: async (world, chance) => {
+      const { desk } = world;
+      const work = await openOne(world, 'highlights', chance);
+      await desk.until(() => desk.button('GENERATE').isEnabled(), 'its board');
+      const { cloudJobId } = await savedFilm(desk.page);
+      await changeTags(desk);
+      await desk.button('Generate').click();
+      const isMade = async () =>
+        (await savedFilm(desk.page)).cloudJobId !== cloudJobId &&
+        (await desk.button('GENERATE').isVisible()) &&
+        (await desk.button('GENERATE').isEnabled());
+      await desk.until(isMade, 'the new film');
+      const jobs: { id: string; name: string }[] = await desk.control('jobs');
+      work.films.push(jobs[0]?.name ?? '');
+      return `Made a film anew of ${work.tag}`;
+    },
+  },
+  {
+    name: 'Make another round',
+    often: 0.5,
+    isPossible: isKind('highlights'),
+    act: async (world, chance) => {
+      const { desk } = world;
+      const work = await openOne(world, 'highlights', chance);
+      await desk.until(() => desk.button('GENERATE').isEnabled(), 'its board');
+      const { drafts = [] } = await savedFilm(desk.page);
+      await desk.button('GENERATE').click();
+      await desk.until(
+        async () => (await savedFilm(desk.page)).drafts?.length === drafts.length + 1,
+        'the next round',
+      );
+      return `Made round ${drafts.length + 1} of ${work.tag}`;
+    },
+  },
+  {
+    name: 'Make a media-pool film again',
+    often: 0.25,
+    isPossible: isKind('media-pool'),
+    act: async (world, chance) => {
+      const { desk } = world;
+      const work = await openOne(world, 'media-pool', chance);
+      await desk.button('Generate Highlight').click();
+      await desk.page.getByText('Export complete').waitFor();
+      const jobs: { name: string }[] = await desk.control('jobs');
+      work.films.push(jobs[0]?.name ?? '');
+      return `Made another film of ${work.tag}`;
+    },
+  },
+];
+
+/** What ends otherwise than it was meant to. */
+export const failing: Action<Known>[] = [
+  {
+    name: 'A media-pool film fails',
+    often: 0.75,
+    isPossible: isKind('media-pool'),
+    act: async (world, chance) => {
+      const { desk } = world;
+      const work = await openOne(world, 'media-pool', chance);
+      const jobs = (): Promise<{ id: string; name: string; status: string }[]> =>
+        desk.control('jobs');
+      const [last] = await jobs();
+      await desk.control('fail', { work: 'jobs' });
+      await desk.button('Generate Highlight').click();
+      const failed = await desk.until(async () => {
+        const [job] = await jobs();
+        return job?.id !== last?.id && job?.status === 'error' ? job : null;
+      }, 'the film to fail');
+      work.films.push(failed.name);
+      // To what it was to be made of.
+      await desk.button('Try again').click();
+      await showRows(desk, 'highlights');
+      const row = rows(desk).filter({ hasText: work.tag }).filter({ hasText: 'Try again' });
+      if (chance.below(2) === 0) {
+        await row.getByRole('button', { name: 'Try again', exact: true }).click();
+        await desk.page.getByText('Export complete').waitFor();
+        assert.notEqual((await jobs())[0]?.id, failed.id, 'Nothing was tried again');
+        work.films.push((await jobs())[0]?.name ?? '');
+        await showRows(desk, 'highlights');
+      }
+      await openMenu(desk, row, 'Delete permanently');
+      assert.equal(await answer(desk, true), 1, 'Only what failed goes');
+      forget(world, failed.name, 1);
+      return `A film of ${work.tag} failed, and went`;
+    },
+  },
+  {
+    name: 'A look at the full movie',
+    often: 0.5,
+    isPossible: isKind('highlights'),
+    act: async (world, chance) => {
+      const { desk } = world;
+      const work = await openOne(world, 'highlights', chance);
+      await desk.button('Full movie').click();
+      await desk.page.locator('.hm-pill').first().waitFor();
+      return `Looked at the full movie of ${work.tag}`;
+    },
+  },
+  {
+    name: 'Leave a film while it opens',
+    isPossible: ({ works }) => works.length > 0,
+    act: async (world, chance) => {
+      const { row, name } = await pickRow(world, chance);
+      await openMenu(world.desk, row, 'Edit project');
+      const view = chance.of(['Projects', 'CRM']);
+      const rail = world.desk.page.getByRole('navigation', { name: 'Views' });
+      const isHere = () => rail.getByRole('button', { name: view }).click({ timeout: 500 });
+      await isHere().catch(() => showView(world.desk, view as 'CRM'));
+      return `Left ${name} for ${view} while it opened`;
+    },
+  },
+];

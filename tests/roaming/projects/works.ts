@@ -1,0 +1,206 @@
+import { strict as assert } from 'node:assert';
+import type { Locator } from 'playwright-core';
+import type {} from '../../../ui/projects/storage/tovix-project-storage.ts';
+import { savedFilm } from '../../support/open-film.ts';
+import type { Desk } from '../desk.ts';
+import type { Chance, World as WorldOf } from '../engine.ts';
+
+/** Projects and the CRM: each film, row and note stays its couple's, whatever is made, sent and deleted. */
+
+export const CLIPS = 4;
+
+export type Kind = 'highlights' | 'media-pool' | 'full-movie';
+
+/** All that is made of one piece of footage. */
+export interface Work {
+  /** Begins the names of its rows, whatever they are called. */
+  tag: string;
+  id: string;
+  kind: Kind;
+  /** Among all clips, which are told apart by their names and colours. */
+  firstClip: number;
+  /** The names of its films; a draft is one too. */
+  films: string[];
+  note: Note;
+}
+
+export interface Note {
+  couple: string;
+  date: string;
+  status: string;
+  revisions: number;
+}
+
+export interface Known {
+  works: Work[];
+  /** Films that were sent and lie where their user put them, with the work that they are of. */
+  sent: { path: string; tag: string }[];
+}
+export type World = WorldOf<Known>;
+
+export const TABS: Record<string, RegExp> = {
+  highlights: /^Highlights/,
+  'full-movie': /^Full movie/,
+};
+export const tabOf = ({ kind }: Work) => (kind === 'full-movie' ? 'full-movie' : 'highlights');
+
+/** What comes soon: the lists are told by several sides. */
+export const expectSoon = async <Seen>(
+  { until }: Desk,
+  read: () => Promise<Seen>,
+  expected: Seen,
+  what: string,
+): Promise<void> => {
+  let seen: Seen | undefined;
+  const isEqual = async () => {
+    seen = await read();
+    return JSON.stringify(seen) === JSON.stringify(expected);
+  };
+  await until(isEqual, what).catch((error) => {
+    if (seen === undefined) throw error;
+    assert.deepEqual(seen, expected, what);
+  });
+};
+
+/** From any screen, as its user goes. */
+export const showView = async (desk: Desk, view: 'Projects' | 'CRM'): Promise<void> => {
+  const rail = desk.page.getByRole('navigation', { name: 'Views' });
+  const inRail = rail.getByRole('button', { name: view, exact: true });
+  const ways = ['All projects', 'Back to your picks', 'Show projects', 'Projects'].map(desk.button);
+  await desk.until(async () => {
+    if (await inRail.isVisible()) return true;
+    for (const way of ways)
+      if (await way.isVisible()) {
+        await way.click();
+        return false;
+      }
+    return false;
+  }, 'a way to the projects');
+  await inRail.click();
+};
+
+export const showRows = async (desk: Desk, tab: string): Promise<void> => {
+  await showView(desk, 'Projects');
+  await desk.page.getByRole('tab', { name: TABS[tab] }).click();
+};
+
+export const rows = ({ page }: Desk) => page.locator('.project-row');
+export const nameIn = (row: Locator) => row.locator('.name-button').innerText();
+
+export const rowNames = async (desk: Desk): Promise<string[]> =>
+  (await rows(desk).locator('.name-button').allInnerTexts()).sort();
+
+export const namesOf = (works: Work[], tab: string): string[] =>
+  works
+    .filter((work) => tabOf(work) === tab)
+    .flatMap(({ films }) => films)
+    .sort();
+
+export const couples = ({ page }: Desk) => page.locator('.crm-couple');
+
+export const showCouples = async (desk: Desk): Promise<void> => {
+  await showView(desk, 'CRM');
+  await desk.page.getByRole('tab', { name: 'Couples' }).click();
+};
+
+/** What the rows of the couples say; films of one wedding share it. */
+export const readCouples = async (desk: Desk): Promise<string[]> => {
+  const texts = await couples(desk).evaluateAll(
+    (all, parts) =>
+      all.map((row) => [
+        row.getAttribute('title') ?? '',
+        ...parts.map((part) => row.querySelector(part)?.textContent ?? ''),
+      ]),
+    ['.crm-name strong', '.crm-who > .crm-cell:last-child', '.crm-status', '.crm-revisions b'],
+  );
+  const told = texts.map(([title = '', name, ...note]) =>
+    [name || title.split(' ')[0], ...note].join(' | '),
+  );
+  return [...new Set(told)].sort();
+};
+
+export const noteText = ({ tag, note: { couple, date, status, revisions } }: Work): string =>
+  [couple || tag, date || 'Set wedding date', status, revisions].join(' | ');
+
+export const workOf = (works: Work[], name: string): Work => {
+  const work = works.find(({ tag }) => name.startsWith(tag));
+  assert(work, `A row “${name}”, which nothing was made of`);
+  return work;
+};
+
+const clipNames = ({ firstClip }: Work): string[] =>
+  Array.from({ length: CLIPS }, (_, index) => `C${String(firstClip + index + 1).padStart(4, '0')}`);
+
+/** On whatever screen its project opens, there is nothing but its own. */
+export const expectOpen = async (desk: Desk, work: Work): Promise<void> => {
+  const { page, until } = desk;
+  if (work.kind === 'highlights') {
+    const own = clipNames(work);
+    const opened = async () => {
+      const { files = [] } = await savedFilm(page);
+      return files?.some(({ name = '' }) => own.includes(name.replace('.mp4', '')));
+    };
+    await until(opened, `the film of ${work.tag}`);
+    return;
+  }
+  const shown = work.kind === 'full-movie' ? `Outro ${work.tag}` : clipNames(work)[0];
+  if (work.kind === 'media-pool') {
+    const edit = page.getByRole('button', { name: 'Back to your picks' });
+    const clip = page.getByText(String(shown)).first();
+    await until(async () => (await edit.isVisible()) || (await clip.isVisible()), 'the project');
+    if (!(await clip.isVisible())) await edit.click();
+  }
+  await page.getByText(String(shown)).first().waitFor();
+};
+
+export const pickRow = async (
+  { desk, works }: World,
+  chance: Chance,
+  kind?: Kind,
+): Promise<{ row: Locator; name: string }> => {
+  const work = chance.of(works.filter((work) => !kind || work.kind === kind));
+  await showRows(desk, tabOf(work));
+  const expected = namesOf(works, tabOf(work));
+  await expectSoon(desk, () => rowNames(desk), expected, 'its rows');
+  const own = rows(desk).filter({ hasText: work.tag });
+  const row = own.nth(chance.below(await own.count()));
+  return { row, name: await nameIn(row) };
+};
+
+export const openMenu = async ({ page }: Desk, row: Locator, item: string): Promise<void> => {
+  await row.getByRole('button', { name: 'More', exact: true }).click();
+  await page.getByRole('menuitem', { name: item }).click();
+};
+
+/** Answers how many films go, as the question tells. */
+export const answer = async ({ page }: Desk, isYes: boolean): Promise<number> => {
+  const dialog = page.getByRole('dialog', { name: 'Delete project?' });
+  const text = await dialog.innerText();
+  await dialog.getByRole('button', { name: isYes ? 'Delete' : 'Cancel' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  return Number(/its (\d+) films/.exec(text)?.[1] ?? 1);
+};
+
+export const forget = (world: World, name: string, films: number): void => {
+  const work = workOf(world.works, name);
+  for (let gone = 0; gone < films; gone++)
+    work.films.splice(Math.max(0, gone === 0 ? work.films.indexOf(name) : 0), 1);
+  if (work.films.length === 0) world.works.splice(world.works.indexOf(work), 1);
+};
+
+export const isKind =
+  (kind: Kind) =>
+  ({ works }: World): boolean =>
+    works.some((work) => work.kind === kind);
+
+export const openOne = async (world: World, kind: Kind, chance: Chance): Promise<Work> => {
+  const { row, name } = await pickRow(world, chance, kind);
+  const work = workOf(world.works, name);
+  await openMenu(world.desk, row, 'Edit project');
+  await expectOpen(world.desk, work);
+  return work;
+};
+
+/** The row of a couple whose film is on this computer. */
+export const coupleRow = (desk: Desk, { tag }: Work) =>
+  desk.page.locator(`.crm-couple[title^="${tag}"]`).first();
