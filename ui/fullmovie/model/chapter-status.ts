@@ -1,4 +1,4 @@
-import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import type { FullMovieChapter, LivePart } from '../../../common/projects/full-movie-project.ts';
 import { counted } from '../../shared/format.ts';
 import { filmIdOf } from './chapter-films.ts';
 import { chapterHasInputs, chapterMode } from './chapters.ts';
@@ -35,6 +35,12 @@ export const reportOf = (reports: Reports, { id }: FullMovieChapter): ChapterRep
 const countFiles = (lists: { files?: string[] }[] = []): number =>
   lists.reduce((total, { files }) => total + (files?.length ?? 0), 0);
 
+/** Recordings that were left out stay with the chapter, and have no part in its film. */
+const filmedFiles = (live: LivePart | null | undefined): string[] => {
+  const excluded = new Set(live?.excludedFiles);
+  return (live?.files ?? []).filter((path) => !excluded.has(path));
+};
+
 export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): string => {
   const { multicam, live, flow, engine, modePending } = chapter;
   const mode = chapterMode(chapter);
@@ -50,7 +56,9 @@ export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): 
     return count > 0 || ceremony.recorderFiles.length > 0 ? counted(count, 'file') : 'No files yet';
   }
   const { length } = (mode === 'live' ? live?.files : flow?.files) ?? [];
-  return length > 0 ? counted(length, 'file') : 'No files yet';
+  if (length === 0) return 'No files yet';
+  const filmed = mode === 'live' ? filmedFiles(live).length : length;
+  return `${filmed < length ? `${filmed} of ` : ''}${counted(length, 'file')}`;
 };
 
 export const isChapterDone = (
@@ -112,7 +120,7 @@ export const sourceFilesOf = (chapter: FullMovieChapter, ceremony: Ceremony): st
   const ofCameras = (cameras: { files?: string[] }[] = []) =>
     cameras.flatMap(({ files = [] }) => files);
   if (engine === 'zaze') return [...ofCameras(ceremony.cameras), ...ceremony.recorderFiles];
-  if (mode === 'live') return [...(live?.files ?? []), ...(live?.recorders ?? [])];
+  if (mode === 'live') return [...filmedFiles(live), ...(live?.recorders ?? [])];
   if (mode === 'multicam') {
     const sound = multicam?.recorderFiles ?? (multicam?.audioFile ? [multicam.audioFile] : []);
     return [...ofCameras(multicam?.cameras), ...sound];
