@@ -11,6 +11,11 @@ import { linearRise } from '../slices/gain-envelope.ts';
 export const FADE_SECONDS = 5;
 /** Of every block so much stays clear of both its overlaps. */
 const CLEAR_FRAMES = FILM_FPS;
+/**
+ * Each overlap takes a second and this share of a block at most: of a recording of twelve seconds
+ * between two others only two would be seen.
+ */
+const MOST_SHARE = 2 / 15;
 
 export interface JoinBlock {
   /** Seconds. */
@@ -40,8 +45,10 @@ export interface JoinPlace {
 
 export type JoinSegment = JoinBlock & JoinPlace;
 
-const longestOverlap = (frames: number): number =>
-  Math.max(0, Math.floor((frames - CLEAR_FRAMES) / 2));
+const longestOverlap = (frames: number): number => {
+  const clear = (frames - CLEAR_FRAMES) / 2;
+  return Math.max(0, Math.floor(Math.min(clear, FILM_FPS + frames * MOST_SHARE)));
+};
 
 export const planJoins = <Block extends JoinBlock>(blocks: Block[]): (Block & JoinPlace)[] => {
   const lengths = blocks.map(({ duration }) => Math.round(duration * FILM_FPS));

@@ -57,15 +57,15 @@ test('separate recordings are separate moments; what was built from several came
   });
   const envelope = [
     { time: 0, gain: 1 },
-    { time: 40, gain: 0 },
+    { time: 60, gain: 0 },
   ];
   const { video, audio, segments } = await fullMovieSlices(
     [
       {
         kind: 'uncut',
         name: 'Toasts',
-        video: [recording('/1.mp4', 0, 20), recording('/2.mp4', 20, 40)],
-        audio: [{ ...recording('/mix.wav', 0, 40), gainEnvelope: envelope }],
+        video: [recording('/1.mp4', 0, 30), recording('/2.mp4', 30, 60)],
+        audio: [{ ...recording('/mix.wav', 0, 60), gainEnvelope: envelope }],
       },
       { kind: 'live', name: 'Empty' },
       { kind: 'live', name: 'Ceremony' },
@@ -79,15 +79,15 @@ test('separate recordings are separate moments; what was built from several came
     },
   );
   expect(segments.map(({ name, start, end }) => [name, start, end])).toEqual([
-    ['Toasts', 0, 20],
-    ['Toasts', 15, 35],
-    ['Ceremony', 30, 60],
+    ['Toasts', 0, 30],
+    ['Toasts', 25, 55],
+    ['Ceremony', 50, 80],
   ]);
   expect(video.map(({ label }) => label)).toEqual(['Iris', 'Iris', 'Lavender', 'Lavender']);
   // The second half of the sound goes on where the first ended, at its level there.
-  expect(audio[1]).toMatchObject({ tlStart: 15, tlEnd: 35, srcIn: 20 });
+  expect(audio[1]).toMatchObject({ tlStart: 25, tlEnd: 55, srcIn: 30 });
   const clear = audio[1]?.gainEnvelope?.find(({ time }) => time === 5);
-  expect(clear?.gain).toBeCloseTo(0.375, 6);
+  expect(clear?.gain).toBeCloseTo(25 / 60, 6);
 });
 
 test('a clip that nobody turned stays as its file says', async () => {
