@@ -71,8 +71,15 @@ export interface HeardMoment {
   second: number;
 }
 
-/** Which clip's sound is heard in each quarter of a film's seconds; null where there is none. */
-export const readHeard = async (film: string): Promise<(HeardMoment | null)[]> => {
+/**
+ * Which clip's sound is heard in each quarter of a film's seconds; null where there is none. To listen for
+ * the first seconds of short clips alone is quicker.
+ */
+export const readHeard = async (
+  film: string,
+  { seconds = SECONDS.count } = {},
+): Promise<(HeardMoment | null)[]> => {
+  const heardSeconds = { ...SECONDS, count: seconds };
   const { stdout } = await run(
     'ffmpeg',
     ['-v', 'error', '-i', film, '-vn', '-ac', '1', '-ar', `${RATE}`, '-f', 'f32le', '-'],
@@ -82,7 +89,7 @@ export const readHeard = async (film: string): Promise<(HeardMoment | null)[]> =
   const size = RATE * HEARD;
   return Array.from({ length: Math.floor(samples.length / size) }, (_, place) => {
     const own = samples.subarray(place * size, (place + 1) * size);
-    const [clip, second] = [loudestOf(own, NAMES), loudestOf(own, SECONDS)];
+    const [clip, second] = [loudestOf(own, NAMES), loudestOf(own, heardSeconds)];
     return clip === null || second === null ? null : { clip, second };
   });
 };

@@ -1,6 +1,6 @@
 import { test } from 'vitest';
 import { expectNothingFound } from './fixed-row.ts';
-import { fullMovie } from './full-movie.ts';
+import { fullMovie } from './full-movie/player.ts';
 
 test('two couples’ full movies stay whole in an hour of work at random', () =>
   expectNothingFound(fullMovie, { seed: 1, actions: 6 }));

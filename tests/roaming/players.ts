@@ -1,5 +1,5 @@
 import type { Player } from './engine.ts';
-import { fullMovie } from './full-movie.ts';
+import { fullMovie } from './full-movie/player.ts';
 import { highlights } from './highlights/player.ts';
 import { mediaPool } from './media-pool.ts';
 import { projects } from './projects/player.ts';

@@ -1,0 +1,227 @@
+import { strict as assert } from 'node:assert';
+import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { Action } from '../engine.ts';
+import { fillFolder } from '../footage.ts';
+import type { Known, World } from './movies.ts';
+import {
+  anyCard,
+  canExport,
+  cardOf,
+  cards,
+  generate,
+  isOnScreen,
+  moveChapter,
+  note,
+  openMovie,
+  openOf,
+  openOther,
+  pills,
+  removeCard,
+  setOpen,
+  typeName,
+} from './page.ts';
+import { clipsFor, fileOfClip, LONG, makeLongRecordings } from './recordings.ts';
+
+const addChapter = async (world: World, type: 'Live' | 'Multicam') => {
+  const { desk } = world;
+  world.named += 1;
+  const name = `Part ${world.named}`;
+  await desk.button('Add chapter').click();
+  await typeName(world, name);
+  const card = cardOf(world, name);
+  await setOpen(card, true);
+  await card.getByRole('button', { name: type, exact: true }).click();
+  return { name, card };
+};
+
+const addLive = async (world: World, clips: number[]) => {
+  const { desk } = world;
+  const { folder, colours } = openOf(world);
+  const { name, card } = await addChapter(world, 'Live');
+  const files = clips.map((clip) => join(desk.drive, folder, fileOfClip(clip)));
+  desk.stage.choose(...files);
+  await card.getByText('Drop your footage').click();
+  for (const file of files) await card.getByTitle(basename(file)).click();
+  colours[name] = clips;
+  await card.locator('.hm-pill', { hasText: 'Ready' }).waitFor();
+  return { name, card };
+};
+
+const hasSpeech = (world: World): boolean => {
+  const { firstClip, chapters, colours } = openOf(world);
+  const [speech = -1] = clipsFor('speech', firstClip);
+  return chapters.some(({ name }) => colours[name]?.includes(speech));
+};
+
+export const chapterActions: Action<Known>[] = [
+  {
+    name: 'Name a chapter',
+    anytime: true,
+    isPossible: isOnScreen,
+    act: async (world, chance) => {
+      const { card, name } = await anyCard(world, chance);
+      world.named += 1;
+      const next = `Part ${world.named}`;
+      await card.locator('.hm-name').dblclick();
+      await typeName(world, next);
+      const movie = openOf(world);
+      if (movie.cutting === name) movie.cutting = next;
+      movie.colours[next] = movie.colours[name] ?? [];
+      delete movie.colours[name];
+      await note(world);
+      return `${movie.name}: called ${name} ${next}`;
+    },
+  },
+  {
+    name: 'Move a chapter',
+    anytime: true,
+    isPossible: async (world) => (await isOnScreen(world)) && (await cards(world).count()) > 1,
+    act: moveChapter,
+  },
+  {
+    name: 'Remove a chapter',
+    anytime: true,
+    isPossible: async (world) => (await isOnScreen(world)) && (await cards(world).count()) > 1,
+    act: async (world, chance) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const { card, name } = await anyCard(world, chance);
+      if (name === movie.cutting) return `${name} is being cut, and stays`;
+      await removeCard(card);
+      const isTakenBack = chance.below(2) === 0;
+      if (isTakenBack) {
+        await desk.page
+          .getByText(`${name} was removed.`)
+          .locator('..')
+          .locator('..')
+          .getByRole('button', { name: 'Undo' })
+          .last()
+          .click();
+        await card.waitFor();
+      }
+      await note(world);
+      return `${movie.name}: removed ${name}${isTakenBack ? ', and took it back' : ''}`;
+    },
+  },
+  {
+    name: 'Add a Live chapter',
+    isPossible: async (world) => (await isOnScreen(world)) && openOf(world).spare.length > 0,
+    act: async (world, chance) => {
+      const movie = openOf(world);
+      const clips = movie.spare.splice(0, 1 + chance.below(2));
+      const { name, card } = await addLive(world, clips);
+      await setOpen(card, false);
+      await note(world);
+      return `${movie.name}: added ${name} with ${clips.length} clips`;
+    },
+  },
+  {
+    name: 'Add a Live chapter with a recorder, and prepare it behind another movie',
+    isPossible: async (world) => (await canExport(world)) && !hasSpeech(world),
+    act: async (world) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const { name, card } = await addLive(world, clipsFor('speech', movie.firstClip));
+      const recorder = card.getByRole('region', { name: 'Sound recorder' });
+      desk.stage.choose(join(desk.drive, movie.folder, 'TOAST.wav'));
+      await recorder.getByRole('button', { name: 'Choose files' }).click();
+      await recorder.getByText('TOAST.wav').waitFor();
+      await setOpen(card, false);
+      await note(world);
+      await generate(world, false);
+      const other = await openOther(world);
+      await openMovie(world, movie);
+      await card.locator('.hm-pill', { hasText: 'Done' }).waitFor();
+      return `${movie.name}: prepared ${name} with its recorder while ${other.name} was open`;
+    },
+  },
+  {
+    name: 'Cut a chapter from several cameras',
+    often: 0.5,
+    isPossible: async (world) =>
+      (await canExport(world)) && world.movies.every(({ cutting }) => !cutting),
+    act: async (world) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const folder = join(desk.drive, 'long');
+      if (!existsSync(folder)) await fillFolder(folder, LONG, makeLongRecordings);
+      const { name, card } = await addChapter(world, 'Multicam');
+      const files = readdirSync(folder).filter((file) => /^(Long|R)/.test(file));
+      for (const [place, file] of files.entries()) {
+        if (file === 'R.wav') await card.locator('.hm-meta', { hasText: 'needs' }).waitFor();
+        desk.stage.choose(join(folder, file));
+        await card.getByRole('button', { name: 'Choose files' }).nth(place).click();
+        await card.getByText(file).first().waitFor();
+      }
+      // It gets no further before somebody ends it.
+      await desk.control('hold', { work: 'jobs', progress: 5 });
+      await generate(world, false);
+      await card.locator('.hm-pill', { hasText: 'Processing' }).waitFor();
+      await setOpen(card, false);
+      movie.cutting = name;
+      movie.colours[name] = LONG.clips;
+      await note(world);
+      return `${movie.name}: began to cut ${name}`;
+    },
+  },
+  {
+    name: 'The cut fails',
+    isPossible: async (world) => (await isOnScreen(world)) && Boolean(openOf(world).cutting),
+    act: async (world) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const card = cardOf(world, movie.cutting ?? '');
+      const isOver = () => card.locator('.hm-pill', { hasText: /Failed|Setup|Ready/ }).isVisible();
+      await desk.until(async () => {
+        const jobs: { id: string; status: string }[] = await desk.control('jobs');
+        const cut = jobs.find(({ status }) => status === 'processing');
+        if (cut) await desk.control(`jobs/${cut.id}`, { status: 'error', errorMessage: 'No.' });
+        return cut !== undefined || isOver();
+      }, 'the cut at the service');
+      await desk.control('release', { work: 'jobs' });
+      await desk.until(isOver, 'the end of the cut');
+      await removeCard(card);
+      delete movie.cutting;
+      await note(world);
+      return `${movie.name}: the cut failed, and its chapter was removed`;
+    },
+  },
+  {
+    name: 'The cut ends',
+    isPossible: async (world) => (await isOnScreen(world)) && Boolean(openOf(world).cutting),
+    act: async (world) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const name = movie.cutting ?? '';
+      const card = cardOf(world, name);
+      await desk.control('release', { work: 'jobs' });
+      await card.locator('.hm-pill', { hasText: 'Done' }).waitFor();
+      await setOpen(card, true);
+      mkdirSync(desk.downloads, { recursive: true });
+      const films = () =>
+        readdirSync(desk.downloads, { recursive: true }).filter((film) =>
+          basename(String(film)).startsWith(name),
+        );
+      assert.deepEqual(films(), []);
+      await card.getByRole('button', { name: 'Export', exact: true }).click();
+      await desk.until(() => films().length > 0, `the film of ${name}`);
+      delete movie.cutting;
+      // It is far too long for every film that follows.
+      await removeCard(card);
+      await note(world);
+      return `${movie.name}: ${name} was cut and exported, and then removed`;
+    },
+  },
+  {
+    name: 'Generate',
+    often: 2,
+    isPossible: async (world) =>
+      (await world.desk.button('Generate full movie').isVisible()) &&
+      (await pills(world)).every((pill) => pill === 'Done' || pill === 'Ready'),
+    act: async (world, chance) => {
+      await generate(world, chance.below(2) === 0);
+      return `${openOf(world).name}: generated what was missing`;
+    },
+  },
+];

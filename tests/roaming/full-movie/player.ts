@@ -1,0 +1,163 @@
+import { strict as assert } from 'node:assert';
+import { existsSync } from 'node:fs';
+import type { StoredMovie } from '../../../common/projects/stored-movie.ts';
+import type { Desk } from '../desk.ts';
+import type { Action, Player, UserPromise } from '../engine.ts';
+import { chapterActions } from './chapters.ts';
+import { assertFilm, filmActions } from './films.ts';
+import { type Known, type Movie, saveCouples, THIRD, type World } from './movies.ts';
+import {
+  cardOf,
+  generate,
+  isOnScreen,
+  look,
+  openMovie,
+  openOf,
+  openOther,
+  pills,
+  showProjects,
+  showsMovie,
+  typeName,
+} from './page.ts';
+import { CLIPS } from './recordings.ts';
+
+const begin = async (desk: Desk): Promise<Known> => {
+  const movies = await saveCouples(desk);
+  await desk.page.reload();
+  const known: Known = { movies, open: '', delivered: 0, named: 0, exports: [] };
+  const world = { ...known, desk };
+  for (const movie of movies) {
+    await openMovie(world, movie);
+    await generate(world);
+  }
+  return { ...known, open: world.open };
+};
+
+const projectsOnDisk = async ({ desk }: World) =>
+  (await desk.page.evaluate(() => window.desktopBridge?.listProjects())) ?? [];
+
+const idsOnDisk = async (world: World): Promise<string[]> =>
+  (await projectsOnDisk(world)).map(({ id = '' }) => id);
+
+const movieActions: Action<Known>[] = [
+  {
+    name: 'Open the other couple’s movie',
+    anytime: true,
+    often: 2,
+    act: async (world) => `Opened ${(await openOther(world)).name}`,
+  },
+  {
+    name: 'A look at the highlights',
+    anytime: true,
+    isPossible: isOnScreen,
+    act: async (world) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      await desk.button('Highlights').click();
+      await desk.button('New project').waitFor();
+      await desk.button('Full movie').click();
+      await showsMovie(world, movie);
+      return `${movie.name}: looked at its highlights, and came back`;
+    },
+  },
+  {
+    name: 'Begin a movie and delete it',
+    often: 0.5,
+    act: async (world, { below }) => {
+      const { desk } = world;
+      const before = await idsOnDisk(world);
+      const added = async () => (await idsOnDisk(world)).filter((id) => !before.includes(id));
+      await showProjects(world);
+      await desk.page.getByRole('tab', { name: /^Highlights/ }).click();
+      await desk.button(`Open project ${THIRD}`).click();
+      await desk.button('New project').waitFor();
+      await desk.button('Full movie').click();
+      const outro = cardOf(world, 'Outro');
+      await outro.locator('.hm-meta', { hasText: `${CLIPS.spare} files` }).waitFor();
+      assert.deepEqual(await added(), [], 'a look at the full movie begins none');
+      if (below(2) === 0) {
+        await openMovie(world, openOf(world));
+        return `Looked at the full movie of ${THIRD}`;
+      }
+      await outro.locator('.hm-name').dblclick();
+      await typeName(world, 'Last dance');
+      await desk.until(async () => (await added()).length === 1, 'the new movie');
+      await showProjects(world);
+      const row = desk.page.locator('.project-row').filter({ hasNotText: / & / });
+      await row.getByTitle('Remove project').click();
+      await desk.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+      await desk.until(async () => (await added()).length === 0, 'the new movie to go');
+      await openMovie(world, openOf(world));
+      return `Began a movie of ${THIRD}, and deleted it from its list`;
+    },
+  },
+];
+
+const RESTARTS = ['Quit and start', 'Kill and start', 'Load the window again'];
+
+const promises: UserPromise<Known>[] = [
+  {
+    promise: 'An export has the chapters as they were when it began',
+    check: async (world) => {
+      for (const { film, id, chapters } of world.exports.filter((own) => existsSync(own.film))) {
+        const movie = world.movies.find((own) => own.id === id) as Movie;
+        await assertFilm(film, world, { movie, chapters });
+        world.exports = world.exports.filter((own) => own.film !== film);
+      }
+    },
+  },
+  {
+    promise: 'What ends an export says so',
+    after: RESTARTS,
+    check: async (world) => {
+      world.exports = world.exports.filter(({ film }) => existsSync(film));
+    },
+  },
+  {
+    promise: 'No movie comes, goes or changes by itself',
+    check: async (world) => {
+      const told = (await projectsOnDisk(world)).flatMap(({ id, name, type, ...project }) => {
+        const { chapters = [] } = (project as { zaze?: StoredMovie }).zaze ?? {};
+        return type === 'zaze' && id !== world.open
+          ? [[name, ...chapters.map((own) => own.name)]]
+          : [];
+      });
+      const left = world.movies.filter(({ id }) => id !== world.open);
+      const expected = left.map(({ name, chapters }) => [name, ...chapters.map((own) => own.name)]);
+      assert.deepEqual(told, expected);
+    },
+  },
+  {
+    promise: 'A finished chapter stays finished',
+    check: async (world) => {
+      if (!(await isOnScreen(world)) || world.desk.isCutOff()) return;
+      const movie = openOf(world);
+      const { cutting = '' } = movie;
+      const cut = cutting && (await cardOf(world, cutting).locator('.hm-pill').innerText());
+      await world.desk.until(async () => {
+        const shown = await pills(world);
+        const others = shown.filter((pill) => pill === 'Setup' || pill === 'Failed');
+        movie.isDone = shown.every((pill) => pill === 'Done');
+        return others.length <= (cut === 'Setup' || cut === 'Failed' ? 1 : 0);
+      }, 'all chapters to be as they were');
+    },
+  },
+  {
+    promise: 'No start calls finished movies unfinished',
+    after: RESTARTS,
+    check: async ({ desk, movies }) => {
+      const isTold = await desk.page.getByText('full movie is not finished yet').isVisible();
+      assert.ok(!isTold || movies.some(({ isDone }) => !isDone), 'All movies are finished');
+    },
+  },
+];
+
+export const fullMovie: Player<Known> = {
+  ...{ product: 'full-movie', begin, look, promises },
+  actions: [...chapterActions, ...filmActions, ...movieActions],
+  goOn: (world) => openMovie(world, openOf(world)),
+  busy: async (world) => {
+    const isCut = openOf(world).cutting !== undefined;
+    return !isCut && (await pills(world)).includes('Processing') ? 'a chapter is made' : null;
+  },
+};
