@@ -42,7 +42,11 @@ const addLive = async (world: World, clips: number[]) => {
   const files = clips.map((clip) => join(desk.drive, folder, fileOfClip(clip)));
   desk.stage.choose(...files);
   await card.getByText('Drop your footage').click();
-  for (const file of files) await card.getByTitle(basename(file)).click();
+  const count = card.locator('output');
+  await count.waitFor();
+  // The version before has to be told of each that it is to be in the film.
+  if (!(await count.innerText()).includes('selected'))
+    for (const file of files) await card.getByTitle(basename(file)).click();
   colours[name] = clips;
   await card.locator('.hm-pill', { hasText: 'Ready' }).waitFor();
   return { name, card };
