@@ -13,7 +13,8 @@ import { baseName } from '../shared/base-name.ts';
 import { mapSame } from '../shared/keep-identity.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { findDoubles, joinDoubles } from './doubled-clips.ts';
-import { withFootage } from './live/footage-rules.ts';
+import { withFootage, withMovedFiles } from './live/footage-rules.ts';
+import { sourceFilesOf } from './model/chapter-status.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import { followWedding, weddingFootage } from './wedding-footage.ts';
 
@@ -70,13 +71,10 @@ const withoutDoubles = <Part extends Cut | null | undefined>(cut: Part, moved: M
   return { ...cut, cameras: left, recorderFiles: withoutThem(recorderFiles) };
 };
 
-const withMovedFootage = <Part extends LivePart | null | undefined>(
-  live: Part,
-  moved: Moved,
-): Part => {
-  const followed = follow(live, moved);
-  if (!followed || followed === live) return live;
-  const { footage } = live ?? {};
+const withMovedFootage = (live: LivePart, moved: Moved): LivePart => {
+  const followed = withMovedFiles(live, moved);
+  if (followed === live) return live;
+  const { footage } = live;
   return {
     ...followed,
     ...(footage && withFootage(noteMoved(joinDoubles(footage, moved), moved))),
@@ -89,7 +87,7 @@ const withMoved = (movie: MovieRecord, moved: Moved): MovieRecord => ({
   ceremony: follow(withoutDoubles(movie.ceremony, moved), moved),
   chapters: mapSame(movie.chapters, (chapter) => {
     const multicam = follow(withoutDoubles(chapter.multicam, moved), moved);
-    const live = withMovedFootage(chapter.live, moved);
+    const live = chapter.live && withMovedFootage(chapter.live, moved);
     const isSame = multicam === chapter.multicam && live === chapter.live;
     return isSame ? chapter : { ...chapter, multicam, live };
   }),
@@ -107,6 +105,14 @@ const joinDoubled = async (record: StoreApi<MovieRecord>): Promise<void> => {
   const doubles = await findDoubles(weddingFootage(record.getState()).files);
   if (doubles.size === 0) return;
   record.setState((movie) => withMoved(movie, doubles));
+};
+
+/** Whoever looks for the files of one chapter has found the folder of all. */
+const relinkBeside = async (record: StoreApi<MovieRecord>, moved: Moved): Promise<void> => {
+  const { chapters, ceremony } = record.getState();
+  const paths = chapters.flatMap((chapter) => sourceFilesOf(chapter, ceremony));
+  const beside = await findFilesBeside(paths, moved);
+  if (beside.size > 0) relinked.setState({ moved: beside });
 };
 
 /** The same for what lay beside it, until the returned function is called. */
@@ -127,9 +133,10 @@ export const followMovedFiles = (record: StoreApi<MovieRecord>): (() => void) =>
     void joinDoubled(record);
   });
   const stop = followWedding(record, () => void take());
-  const stopRelinking = relinked.subscribe(({ moved }) =>
-    record.setState((movie) => withMoved(movie, moved)),
-  );
+  const stopRelinking = relinked.subscribe(({ moved }) => {
+    record.setState((movie) => withMoved(movie, moved));
+    void relinkBeside(record, moved);
+  });
   return () => {
     stopRelinking();
     clearTimeout(timer);

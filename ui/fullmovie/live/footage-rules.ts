@@ -3,6 +3,7 @@ import { mapTexts } from '../../../common/map-texts.ts';
 import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import type { LivePart } from '../../../common/projects/full-movie-project.ts';
 import { filesInSections, mergeFootageLibrary } from '../../projects/library/footage-library.ts';
+import { noteMoved } from '../../projects/library/moved-footage.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 
@@ -46,8 +47,14 @@ export const withOnlySection = (
 };
 
 /** Its film is as good as before when its recordings lie in another folder. */
-export const withMovedFiles = (chapter: LivePart, moved: ReadonlyMap<string, string>): LivePart =>
-  moved.size > 0 ? mapTexts(chapter, (text) => moved.get(text) ?? text) : chapter;
+export const withMovedFiles = (chapter: LivePart, moved: ReadonlyMap<string, string>): LivePart => {
+  if (moved.size === 0) return chapter;
+  const followed = mapTexts(chapter, (text) => moved.get(text) ?? text);
+  const { submittedFiles } = followed;
+  if (followed === chapter || !submittedFiles) return followed;
+  // Of a finished chapter the wedding's other films see these, and find their own by them.
+  return { ...followed, submittedFiles: noteMoved(submittedFiles, moved) };
+};
 
 /** What the film is made of. A length that was read meanwhile changes nothing of it. */
 export const filmedIn = ({ footage = [] }: LivePart): string =>
