@@ -44,5 +44,12 @@ export const createFilmKeys = (storage: Storage, getUserId: () => string | null)
   },
 });
 
+/** What is kept for a project beside its film: the speech that it opens with, and its wishes. */
+export const scriptKey = (projectId: string): string =>
+  `tovix.veloran.documentary.script.v1.${projectId}`;
+export const wishesKey = (projectId: string): string => `tovix.preferences.v1.${projectId}`;
+/** Those that the last film was asked with. */
+export const submittedKey = (wishes: string): string => `${wishes}:submitted`;
+
 /** A chapter of a full movie keeps its film apart from the highlights. */
 export const chapterKey = (key: string, storageId: string): string => `${key}.chapter.${storageId}`;

@@ -17,6 +17,7 @@ import {
   type StoredScript,
 } from '../../documentary/stored-script.ts';
 import { findFilesBeside } from '../../film/files-beside.ts';
+import { scriptKey } from '../../film/keys.ts';
 import { filesBesideFootage, followFiles } from '../../film/model/moved-files.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
@@ -72,7 +73,7 @@ interface Parts {
 const openScript = ({ film, place, storage, keep }: Parts, isOffered: boolean): ScriptStore => {
   const { projectId } = film.getState();
   const keyOf = (part: string) => place.keyOf(`tovix.documentary.${part}.${projectId}`);
-  const key = place.keyOf(`tovix.veloran.documentary.script.v1.${projectId}`);
+  const key = place.keyOf(scriptKey(projectId));
   return createScriptStore({
     kept: keep<StoredScript>(key),
     read: async () => {

@@ -2,7 +2,14 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { StorageEntry } from '../../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
-import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
+import {
+  BOARD_LAYOUT_KEY,
+  type FilmKeys,
+  POOL_SECTIONS_KEY,
+  scriptKey,
+  submittedKey,
+  wishesKey,
+} from '../../film/keys.ts';
 import type { MakingStore } from '../../film/making.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
 import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
@@ -174,6 +181,12 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     return lastSave;
   };
 
+  /** Under another id a film would become one without its speech. */
+  const besideFilm = (projectId: string): string[] => {
+    const wishes = userScopedKey(wishesKey(projectId));
+    return [userScopedKey(scriptKey(projectId)), wishes, submittedKey(wishes)];
+  };
+
   const saveApart = (): void => {
     const state = film.getState();
     const { cloudJobId: jobId, review } = state;
@@ -182,6 +195,11 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const known = projects.find(({ id }) => id === state.projectId);
     if (!known?.hasBoard || known.cloudJobId === jobId) return;
     const apart = { ...state, projectId: projectIdForJob(jobId, projects) };
+    const beside = besideFilm(apart.projectId);
+    for (const [index, key] of besideFilm(state.projectId).entries()) {
+      const kept = storage.getItem(key);
+      if (kept !== null) writes.setItem(beside[index] ?? '', kept);
+    }
     const called = { ...known, createdAt: undefined, weddingId: weddingOf(known) };
     writes.saveProjects([projectOf(apart, called, storedSurroundings())]);
   };

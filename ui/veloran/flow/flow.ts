@@ -7,7 +7,7 @@ import { createProposalFeedback } from '../../board/feedback/proposal-feedback.t
 import { createUsage } from '../../board/feedback/usage.ts';
 import { keysOfBoard } from '../../board/kept-view.ts';
 import { createFirstRound, type FirstRound } from '../../film/first-round.ts';
-import { PROJECTS_KEY } from '../../film/keys.ts';
+import { PROJECTS_KEY, wishesKey } from '../../film/keys.ts';
 import { createMaking, type MakingStore } from '../../film/making.ts';
 import { followFiles } from '../../film/model/moved-files.ts';
 import { createMusicBed } from '../../film/music-bed.ts';
@@ -76,7 +76,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   const keeper = createKeeper(storage, getUserId());
   const preferences = createPreferences({
     keep: keeper.keep,
-    key: place.keyOf(`tovix.preferences.v1.${projectId}`),
+    key: place.keyOf(wishesKey(projectId)),
   });
 
   const musicState = createMusicState();

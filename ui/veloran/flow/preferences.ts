@@ -6,6 +6,7 @@ import {
   dedupePreferenceResults,
   type ListedReport,
 } from '../../documentary/model/preference-reports.ts';
+import { submittedKey } from '../../film/keys.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 
@@ -42,7 +43,7 @@ interface Parts {
 
 export const createPreferences = ({ keep, key }: Parts): Preferences => {
   const wishes = keep<FilmWishes>(key);
-  const submitted = keep<Submitted>(`${key}:submitted`);
+  const submitted = keep<Submitted>(submittedKey(key));
   let shown: StoreApi<FilmWishes> | null = null;
   const collect = memoLast((reported: PreferenceReport[][], broll: PreferenceReport[]) =>
     dedupePreferenceResults([...reported, broll]),

@@ -8,6 +8,7 @@ import type { Review } from '../../../common/films/review.ts';
 import type { ProjectDiskReply, ProjectDiskRequest } from '../../../common/projects/disk-store.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { removeFolder } from '../../../tests/support/remove-folder.ts';
+import type { StoredScript } from '../../documentary/stored-script.ts';
 import { restoreFilm } from '../../film/record.ts';
 import {
   createProjectStorage,
@@ -74,6 +75,9 @@ const saveProject = (id: string, flow: StoredFlow, boardLayout?: string) =>
   storage.saveProjects([
     { id, savedAt: 1, flow: restoreFilm({ ...flow, projectId: id }), boardLayout },
   ]);
+
+const speechOf = (id: string) =>
+  readStored<StoredScript>(storage, `tovix.veloran.documentary.script.v1.${id}.usr_a`)?.types;
 
 /** Loads the page on the film that is stored for it. */
 const open = (askToStop = async () => true) => {
@@ -253,14 +257,16 @@ test('a film that cannot make room for another one goes on', async () => {
   expect(storage.loadProject('proj_a')?.flow.weddingDate).toBe('2026-06-20');
 });
 
-test('a new film that is left before it is made takes only the name of the one before it', async () => {
+test('a new film that is left before it is made takes its speech along, and the name of the one before it', async () => {
   saveProject('proj_a', { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board });
   await storage.request({ op: 'rename', id: 'proj_a', name: 'Noa & Dan' });
   const files = [clip('/new.mp4')];
   const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222' };
   storage.setItem(FLOW, JSON.stringify(made));
-  open();
+  open().documentary.script.change(() => ({ types: ['Speeches'] }));
+  await vi.waitFor(() => expect(speechOf('proj_a')).toEqual(['Speeches']));
   leavePage();
+  expect(speechOf('proj_22222222')).toEqual(['Speeches']);
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_11111111' });
   expect(storage.loadProject('proj_22222222')).toMatchObject({
     name: 'Noa & Dan',
