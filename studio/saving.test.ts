@@ -52,17 +52,19 @@ test('a lone change is saved at once, a burst after its last change, and a faile
   await vi.advanceTimersByTimeAsync(5000);
   expect(saved).toEqual([]);
   remove('sc_1');
+  await vi.advanceTimersByTimeAsync(0);
   expect(saved).toEqual([2]);
   remove('sc_2');
-  await vi.advanceTimersByTimeAsync(1100);
+  await vi.advanceTimersByTimeAsync(100);
   await reply(true);
   expect(saved).toEqual([2]);
   expect(state.getState().saved).toBe('dirty');
-  await vi.advanceTimersByTimeAsync(1200);
+  await vi.advanceTimersByTimeAsync(300);
   expect(saved).toEqual([2, 1]);
   await reply(false);
+  expect(saved).toEqual([2, 1]);
   expect(state.getState().saved).toBe('dirty');
-  await vi.advanceTimersByTimeAsync(1200);
+  await vi.advanceTimersByTimeAsync(2000);
   await reply(true);
   expect(saved).toEqual([2, 1, 1]);
   expect(state.getState().saved).toBe('saved');
@@ -78,13 +80,14 @@ test('nothing waits once the window is closed or left', async () => {
   remove('sc_2');
   remove('sc_3');
   leave.at(-1)?.();
-  expect(saved).toEqual([2, 1, 0]);
+  expect(saved).toEqual([2, 0]);
 });
 
 test('what is changed while a Studio that closes saves its film is saved too', async () => {
   const { saving, remove } = open();
   remove('sc_1');
   const flushed = saving.flush();
+  await vi.advanceTimersByTimeAsync(0);
   for (const id of ['sc_2', 'sc_3']) {
     remove(id);
     await reply(true);

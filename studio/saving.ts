@@ -1,8 +1,9 @@
 import { desktopBridge } from '../ui/bridge.ts';
+import { createSaveTimer } from '../ui/shared/save-timer.ts';
 import { serializeStudioEdit } from './model/stored-edit.ts';
 import type { StudioStore } from './state.ts';
 
-/** Keeps the project's edit on the disk: a lone change at once, a burst a moment after its first one. */
+/** Keeps the project's edit on the disk. */
 export interface Saving {
   /** Saves what is not saved yet; false when that failed. */
   flush(): Promise<boolean>;
@@ -10,10 +11,7 @@ export interface Saving {
   follow(change: () => void): void;
 }
 
-const PAUSE_MS = 1200;
-
 export const followEdits = (state: StudioStore, projectId: string | null): Saving => {
-  let timer: ReturnType<typeof setTimeout> | undefined;
   let running: Promise<boolean> | null = null;
   let isKnown = false;
 
@@ -35,28 +33,22 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
     return isWritten;
   };
 
-  const saveSoon = () => {
-    // Not anew with each change: steady work would never be saved.
-    timer ??= setTimeout(save, PAUSE_MS);
-  };
-
   /** One at a time: what is older must not arrive after what is newer. False when it failed. */
   const save = (): Promise<boolean> => {
-    clearTimeout(timer);
-    timer = undefined;
-    running ??= send().finally(() => {
+    timer.noteWrite();
+    running ??= send().then((isWritten) => {
       running = null;
-      if (unsaved()) saveSoon();
+      if (unsaved()) isWritten ? timer.change() : timer.retry();
+      return isWritten;
     });
     return running;
   };
+  const timer = createSaveTimer(save);
 
   state.subscribe(({ edit }, before) => {
     if (edit === before.edit || !before.edit || isKnown) return;
     state.setState({ saved: 'dirty' });
-    if (!projectId) return;
-    if (timer || running) saveSoon();
-    else void save();
+    if (projectId) timer.change();
   });
 
   /** Nobody waits for an answer any more. */

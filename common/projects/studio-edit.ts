@@ -2,6 +2,7 @@ import { flag, listOf, number, recordOf, text } from '../shape.ts';
 
 /** A film as it was left in the Studio; each of a project's films has a file of its own. */
 
+/** A piece of the film; on the board it is a shot. */
 export interface StoredClip {
   /** No other clip or song of the edit has it. */
   id: string;

@@ -2,6 +2,7 @@ import type { StoredClip, StudioSong } from '../../common/projects/studio-edit.t
 
 /** A finished film as the Studio edits it: clips laid end to end over the project's songs. */
 
+/** A piece of the film, as the stored edit and editors' timelines call it; on the board it is a shot. */
 export interface StudioClip extends StoredClip {
   /** Infinite where nobody knows: stored as JSON, that is null. */
   srcDur: number;

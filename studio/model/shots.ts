@@ -3,7 +3,7 @@ import type { MediaPoolProject } from '../../common/projects/media-pool-project.
 import { baseName } from '../../ui/shared/base-name.ts';
 import type { ClipSource } from './clip-edits.ts';
 
-/** A clip of the project's footage: it may fill a moment of the film. */
+/** What the board calls a clip: a file of the project's footage, which may fill a moment of the film. */
 export interface StudioShot extends ClipSource {
   id: string;
 }

@@ -1,5 +1,6 @@
 import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
 import { deepEqual } from '../shared/deep-equal.ts';
+import { createSaveTimer } from '../shared/save-timer.ts';
 import { parseStored } from '../shared/stored-json.ts';
 import type { BoardCamera } from './canvas/camera.ts';
 import type { BoardChanges, BoardView } from './changes.ts';
@@ -39,8 +40,6 @@ export const keysOfBoard = (film: Pick<StoredFlow, 'review' | 'cloudJobId'>): st
   return [MONITOR_PLACE_KEY, ...ofView];
 };
 
-const WRITE_AFTER_MS = 140;
-
 /** The one that the edits belong to, else the one that was shown last. */
 const shownRound = (
   { boardEdits, drafts }: FlowState,
@@ -65,7 +64,6 @@ interface Parts {
 export const followView = ({ changes, camera, disk, shown }: Parts): (() => void) => {
   const { film, view } = changes;
   let board: string | null = null;
-  let timer: ReturnType<typeof setTimeout> | undefined;
 
   const read = <Value>(key: string): Value | null | undefined => {
     const text = disk.getItem(key);
@@ -77,9 +75,8 @@ export const followView = ({ changes, camera, disk, shown }: Parts): (() => void
     void disk.writeItem(key, JSON.stringify(value)).catch(() => {});
 
   const writeView = (): void => {
-    if (timer === undefined || board === null) return;
-    clearTimeout(timer);
-    timer = undefined;
+    if (!timer.isWaiting() || board === null) return;
+    timer.noteWrite();
     const { positions, collapsed, reservesOpen } = view.getState();
     const stored: StoredView = {
       positions,
@@ -90,10 +87,7 @@ export const followView = ({ changes, camera, disk, shown }: Parts): (() => void
     write(viewKey(board), stored);
   };
 
-  const writeSoon = (): void => {
-    clearTimeout(timer);
-    timer = setTimeout(writeView, WRITE_AFTER_MS);
-  };
+  const timer = createSaveTimer(writeView);
 
   const restore = (): void => {
     const state = film.getState();
@@ -147,14 +141,14 @@ export const followView = ({ changes, camera, disk, shown }: Parts): (() => void
       )
         makeRoom();
     }),
-    camera.state.subscribe(writeSoon),
+    camera.state.subscribe(timer.change),
     view.subscribe((now, before) => {
       if (
         now.positions !== before.positions ||
         now.collapsed !== before.collapsed ||
         now.reservesOpen !== before.reservesOpen
       )
-        writeSoon();
+        timer.change();
       if (board && now.dockRound !== before.dockRound) write(shownRoundKey(board), now.dockRound);
       if (now.roundOrder !== before.roundOrder) write(ROUND_ORDER_KEY, now.roundOrder);
     }),

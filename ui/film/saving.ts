@@ -28,7 +28,10 @@ export interface Saving {
   close(): void;
 }
 
-/** The one place that writes a film: after every change, and never in the change's own task. */
+/**
+ * Keeps the film that is worked on where the next start finds it: written after every change, and never
+ * in the change's own task. Its owner's project of it is written apart from that.
+ */
 export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
   const changes = createFilmChanges();
   const runs = createRuns();

@@ -19,6 +19,7 @@ import { isBegun } from './model/begun.ts';
 import { type Ceremony, type MovieRecord, storeMovie } from './model/movie-record.ts';
 import { createMovieCopy } from './movie-copy.ts';
 
+/** The project is written whole: what a movie's chapters tell while they open is one change. */
 const LOOK_MS = 500;
 /** Without them the project is saved all the same. */
 const TIMES_LIMIT_MS = 60_000;
@@ -86,7 +87,7 @@ const isFurtherOnly = (now: FullMovieChapter, before: FullMovieChapter | undefin
     withChanges(before, { ...now, multicam: before.multicam }) === before &&
     cutTextOf(now) === cutTextOf(before));
 
-/** The one place that writes a full movie: into its project, and beside it a copy that is never late. */
+/** Writes a full movie that is worked on: into its project, and beside it a copy that is never late. */
 export const createMovieSaving = (parts: SavingParts): MovieSaving => {
   const { projectId, record, storage, getUserId, onSaved, tellLast } = parts;
   let { isStored } = parts;

@@ -1,5 +1,6 @@
 import { createMonitorPlace, type MonitorPlace } from '../../kit/monitor/monitor-place.ts';
 import type { Place } from '../../shared/place.ts';
+import { createSaveTimer } from '../../shared/save-timer.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import type { BoardDisk } from '../kept-view.ts';
 
@@ -10,7 +11,6 @@ export interface KeptMonitorPlace extends MonitorPlace {
 }
 
 export const MONITOR_PLACE_KEY = 'tovix.veloran.viewerPos.v1';
-const WRITE_AFTER_MS = 250;
 
 const readOffset = (disk: BoardDisk): Place | undefined => {
   const { x, y } = readStored<Partial<Place>>(disk, MONITOR_PLACE_KEY) ?? {};
@@ -19,20 +19,17 @@ const readOffset = (disk: BoardDisk): Place | undefined => {
 
 export const keepMonitorPlace = (disk: BoardDisk): KeptMonitorPlace => {
   const place = createMonitorPlace(readOffset(disk));
-  let timer: ReturnType<typeof setTimeout> | undefined;
   const flush = () => {
-    if (timer === undefined) return;
-    clearTimeout(timer);
-    timer = undefined;
+    if (!timer.isWaiting()) return;
+    timer.noteWrite();
     // The disk tells the user what fails; the monitor lies where it is all the same.
     disk
       .writeItem(MONITOR_PLACE_KEY, JSON.stringify(place.state.getState().offset))
       .catch(() => {});
   };
+  const timer = createSaveTimer(flush);
   place.state.subscribe(({ offset }, before) => {
-    if (offset === before.offset) return;
-    clearTimeout(timer);
-    timer = setTimeout(flush, WRITE_AFTER_MS);
+    if (offset !== before.offset) timer.change();
   });
   return { ...place, flush };
 };

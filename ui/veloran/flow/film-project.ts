@@ -57,6 +57,7 @@ export interface FilmProject {
   follow(): () => void;
 }
 
+/** A project is written whole: seldomer than the film, and its first change waits for those that follow. */
 const PAUSE_MS = 1200;
 
 interface Parts {
