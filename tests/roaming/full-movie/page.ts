@@ -82,15 +82,16 @@ export const canExport = ({ desk }: World) =>
 export const generate = async (world: World, isAwaited = true): Promise<void> => {
   const { desk } = world;
   const button = desk.button('Generate full movie');
-  const isReady = async () => (await button.isVisible()) && (await button.isEnabled());
-  // For a moment chapters that open seem to have no films.
-  await desk.until(async () => (await canExport(world)) || (await isReady()), 'Generate');
-  if (await canExport(world)) return;
-  await desk.until(
-    async () => (await pills(world)).every((pill) => pill === 'Done' || pill === 'Ready'),
-    'chapters that are ready',
-  );
-  await button.click();
+  await desk.until(async () => {
+    if (await canExport(world)) return true;
+    const areReady = (await pills(world)).every((pill) => pill === 'Done' || pill === 'Ready');
+    if (!areReady || !(await button.isVisible()) || !(await button.isEnabled())) return false;
+    // For a moment chapters that open seem to have no films: then the button goes by itself.
+    return button.click({ timeout: 2000 }).then(
+      () => true,
+      () => false,
+    );
+  }, 'Generate');
   if (isAwaited) await desk.until(() => canExport(world), 'the finished movie');
 };
 
