@@ -1,5 +1,6 @@
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
+import { underSongs } from '../slices/editor-cuts.ts';
 import { montageSlices } from '../slices/montage-slices.ts';
 import { buildFcpxmlPro } from './slices.ts';
 
@@ -9,9 +10,10 @@ export const buildMontageFcpxml = (
   songs?: EditorSongLane[],
 ): Promise<string> => {
   const { video, audio } = montageSlices({ clips, songs });
+  const heard = underSongs(clips, songs);
   const videoSlices = video.map((slice, index) => ({
     ...slice,
-    sourceAudioMuted: clips[index]?.sourceAudioMuted === true,
+    sourceAudioMuted: heard[index]?.sourceAudioMuted === true,
     includeSourceAudio: clips[index]?.includeSourceAudio,
   }));
   return buildFcpxmlPro({ videoSlices, audioLanes: audio, fps: FILM_FPS });

@@ -1,4 +1,4 @@
-import type { EditorClip } from '../../../common/films/editor-clips.ts';
+import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import { shotStart } from '../../../common/films/shot-start.ts';
 import type { VideoSlice } from '../../../common/films/timeline-slices.ts';
 
@@ -24,3 +24,10 @@ export const sliceOf = (clip: EditorClip, tlStart: number, tlEnd: number): Video
   rotation: clip.rotation,
   flagged: Boolean(clip.flagged),
 });
+
+/**
+ * A film with songs is heard by them alone: its cameras' sound lies under them, silent, unless the
+ * clips say otherwise.
+ */
+export const underSongs = (clips: EditorClip[], songs: EditorSongLane[] = []): EditorClip[] =>
+  songs.length > 0 ? clips.map((clip) => ({ sourceAudioMuted: true, ...clip })) : clips;

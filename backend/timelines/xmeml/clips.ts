@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
-import { cutLength, cutStart } from '../slices/editor-cuts.ts';
+import { cutLength, cutStart, underSongs } from '../slices/editor-cuts.ts';
 import { pictureTurn } from '../slices/picture-turn.ts';
 import { placeInSource, preparePremiereTiming } from '../sources/premiere-timing.ts';
 import { withSourceFormats } from '../sources/source-formats.ts';
@@ -168,7 +168,7 @@ export const buildPremiereXmeml = async (
   clips: EditorClip[],
   fps: number,
   songs: EditorSongLane[] = [],
-): Promise<string> => buildXmeml(await preparePremiereTiming(clips), fps, songs);
+): Promise<string> => buildXmeml(await preparePremiereTiming(underSongs(clips, songs)), fps, songs);
 
 /** For DaVinci Resolve, which finds a file by the timecode that its camera stamped. */
 export const buildResolveXmeml = async (
@@ -179,7 +179,7 @@ export const buildResolveXmeml = async (
   // Live sound lies in the cameras' files as well.
   const heard = songs.map((song) => ({ ...song, file: song.path }));
   return buildXmeml(
-    await withSourceFormats(clips, 'resolve'),
+    await withSourceFormats(underSongs(clips, songs), 'resolve'),
     fps,
     await withSourceFormats(heard, 'resolve'),
   );
