@@ -10,6 +10,7 @@ import { openFilm, useOpenFilm } from './open-film.ts';
 import { beginMovie } from './opening/open-movie.ts';
 import { openProject } from './opening/open-project.ts';
 import { goToView } from './opening/opens.ts';
+import { useReopenedPool } from './opening/reopen-pool.ts';
 import { openStudio } from './opening/studio.ts';
 import { areReelsEnabled } from './product.ts';
 import type { ProductMode } from './product-names.ts';
@@ -66,12 +67,16 @@ export const productScreens: ProductScreen[] = [
     mode: 'media-pool',
     keepsAlive: false,
     scrolls: false,
-    Screen: () => (
-      <MediaPoolScreen
-        onOpenStudio={() => void openStudio()}
-        onOpenProject={(id) => void openProject(id)}
-        onShowProjects={() => goToView('projects')}
-      />
-    ),
+    Screen: () => {
+      const isReopening = useReopenedPool(({ id }) => id !== null);
+      if (isReopening) return <Spinner label="Opening your project" />;
+      return (
+        <MediaPoolScreen
+          onOpenStudio={() => void openStudio()}
+          onOpenProject={(id) => void openProject(id)}
+          onShowProjects={() => goToView('projects')}
+        />
+      );
+    },
   },
 ];
