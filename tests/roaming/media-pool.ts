@@ -9,11 +9,16 @@ import type { Desk } from './desk.ts';
 import type { Action, Chance, Player, UserPromise, World as WorldOf } from './engine.ts';
 import { fillFolder } from './footage.ts';
 import { makeMarkedSong, readMarks } from './marked-songs.ts';
-import { closeStudio, leaveStudio, studioActions } from './studio.ts';
+import { closeStudio, leaveStudio, studioActions, studioHasFootage } from './studio.ts';
 
 const CLIPS = 6;
 const CLIP_SECONDS = 5;
 const SONGS = { 'First dance.wav': 10, 'Party.wav': 8 };
+const PROJECTS = [
+  { name: 'Ana & Tom', wedding: 0 },
+  { name: 'Lia & Noa', wedding: 1 },
+  { name: 'For Ana’s parents', wedding: 0 },
+];
 const PARTS = ['Preparation', 'Ceremony', 'Party'];
 
 /** What a film was made of, as its pool showed it. */
@@ -23,6 +28,13 @@ export interface Asked {
   songs: string[];
 }
 
+/** A film as it was made. */
+interface Film {
+  shots: string[];
+  songs: string[];
+}
+
+/** A couple's project. One wedding may have several, made of the same footage. */
 export interface Couple {
   id: string;
   name: string;
@@ -37,7 +49,9 @@ export interface Couple {
   wasInterrupted: boolean;
   /** What its pool showed last. */
   shown?: Shown;
-  /** Films as they were left in the Studio, by their jobs. */
+  /** What its films hold, by their jobs, */
+  films: Record<string, Film>;
+  /** and how they were left in the Studio. */
   edits: Record<string, string[]>;
   /** Footage was renamed, and is to be found again. */
   isLost: boolean;
@@ -94,11 +108,14 @@ const showProjects = async ({ desk }: World): Promise<void> => {
   if (await is(all)) await all.click();
 };
 
-const openCouple = async (world: World, { id, name }: Couple): Promise<void> => {
+const rowsOf = ({ desk }: World, { name }: Couple) =>
+  desk.page.locator('.project-row').filter({ hasText: name });
+
+const openCouple = async (world: World, couple: Couple): Promise<void> => {
   const { desk } = world;
+  const { id } = couple;
   await showProjects(world);
-  const rows = desk.page.locator('.project-row').filter({ hasText: name });
-  await rows.first().getByRole('button', { name: 'More' }).click();
+  await rowsOf(world, couple).first().getByRole('button', { name: 'More' }).click();
   await desk.page.getByRole('menuitem', { name: /Edit project|View progress/ }).click();
   await desk.until(
     async () =>
@@ -121,6 +138,19 @@ const hasFootage = async (world: World, couple: Couple): Promise<boolean> => {
   const { mpClips = [], songPath, song2Path } = await storedOf(world, couple);
   const paths = [songPath, song2Path, ...mpClips.map(({ path }) => path)];
   return paths.every((path) => !path || existsSync(path));
+};
+
+const filmsOfWedding = ({ couples }: Pick<Known, 'couples'>, { folder }: Couple): Couple[] =>
+  couples.filter((couple) => couple.folder === folder);
+
+const footageIsFound = async (world: World, found: Couple): Promise<void> => {
+  for (const couple of filmsOfWedding(world, found)) {
+    await world.desk.until(
+      () => hasFootage(world, couple),
+      `${couple.name} to find its footage too`,
+    );
+    couple.isLost = false;
+  }
 };
 
 /** What was going up may end with whatever was cut off; it says so. */
@@ -195,12 +225,16 @@ const lastFilm = async (world: World): Promise<string> => {
 const LEAST_SHOT_FRAMES = 12;
 const BLACK = 1.5;
 
+const songName = ({ firstSong }: Couple, mark: number): string =>
+  Object.keys(SONGS)[mark - firstSong] ?? `song ${mark}`;
+
 /** What was asked for is in it, each picture once, over its own songs. */
 const checkFilm = async (world: World): Promise<void> => {
   const { open } = world;
-  const { asked, firstClip, firstSong } = open;
+  const { asked, firstClip } = open;
   open.asked = null;
   if (!asked) return;
+  const { cloudJobId } = await storedOf(world, open);
   const path = await lastFilm(world);
   if (!existsSync(path)) return;
   const [colours, times, marks] = await Promise.all([
@@ -231,13 +265,14 @@ const checkFilm = async (world: World): Promise<void> => {
       );
     assert.equal(new Set(pictures).size, pictures.length, `Pictures come twice: ${told}`);
   }
-  const heard = marks.map((mark) => Object.keys(SONGS)[mark - firstSong] ?? `song ${mark}`);
+  const heard = marks.map((mark) => songName(open, mark));
   assert.deepEqual(
     heard.sort(),
     [...new Set(asked.songs)].sort(),
     `Other songs are heard: ${told}`,
   );
-  open.asked = null;
+  // Its last shot fades out.
+  if (cloudJobId) open.films[cloudJobId] = { shots: names.slice(0, -1), songs: heard };
 };
 
 const askedNow = async (world: World): Promise<Asked> => {
@@ -270,6 +305,31 @@ const drag = async ({ desk }: World, from: Locator, to: Locator, share = 0.5): P
   await desk.page.mouse.move(end.x + end.width * share, end.y + end.height / 3, { steps: 6 });
   await desk.page.mouse.up();
 };
+
+const beginFilm = async (world: World): Promise<void> => {
+  const { desk, open } = world;
+  await desk.page.waitForTimeout(400);
+  open.wasInterrupted = false;
+  open.asked = await askedNow(world);
+  await desk.button(/Generate Highlight/).click();
+  await desk.until(async () => !(await isPool(world)), 'the beginning of the film');
+};
+
+/** Answers the row of a film that the service could not make. */
+const letFilmFail = async (world: World): Promise<Locator> => {
+  const { desk, open } = world;
+  await desk.control('fail', { work: 'jobs' });
+  await beginFilm(world);
+  await desk.until(() => isFailure(world), 'the failure');
+  open.asked = null;
+  await showProjects(world);
+  return rowsOf(world, open)
+    .filter({ has: desk.button('Try again') })
+    .first();
+};
+
+const canGenerate = async (world: World) =>
+  (await isAtPool(world)) && (await world.desk.button(/Generate Highlight/).isEnabled());
 
 const oneOf = async (world: World, { of }: Chance): Promise<string> => of(await clipNames(world));
 
@@ -422,16 +482,58 @@ const actions: Action<Known>[] = [
   {
     name: 'Generate a film',
     often: 1.5,
-    isPossible: async (world) =>
-      (await isAtPool(world)) && (await world.desk.button(/Generate Highlight/).isEnabled()),
+    isPossible: canGenerate,
+    act: async (world) => {
+      await beginFilm(world);
+      return `${world.open.name}: began a film of ${JSON.stringify(world.open.asked)}`;
+    },
+  },
+  {
+    name: 'Try a film again that failed',
+    often: 0.5,
+    isPossible: canGenerate,
     act: async (world) => {
       const { desk, open } = world;
-      await desk.page.waitForTimeout(400);
-      open.wasInterrupted = false;
+      const row = await letFilmFail(world);
+      await row.getByRole('button', { name: 'Try again', exact: true }).click();
+      await desk.until(() => isRunning(world), 'the next try');
       open.asked = await askedNow(world);
-      await desk.button(/Generate Highlight/).click();
-      await desk.until(async () => !(await isPool(world)), 'the beginning of the film');
-      return `${open.name}: began a film of ${JSON.stringify(open.asked)}`;
+      return `${open.name}: a film failed, and was begun again from its row`;
+    },
+  },
+  {
+    name: 'Delete the row of a film that failed',
+    often: 0.5,
+    isPossible: canGenerate,
+    act: async (world) => {
+      const { desk, open } = world;
+      const before = await look(world);
+      const row = await letFilmFail(world);
+      const count = await rowsOf(world, open).count();
+      await row.getByRole('button', { name: 'More' }).click();
+      await desk.page.getByRole('menuitem', { name: 'Delete permanently' }).click();
+      await desk.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+      await desk.until(async () => (await rowsOf(world, open).count()) < count, 'its row to go');
+      await openCouple(world, open);
+      assert.deepEqual(await look(world), before);
+      return `${open.name}: a film failed, and its row was deleted`;
+    },
+  },
+  {
+    name: 'Open an earlier film',
+    often: 2,
+    isPossible: ({ open }) => Object.keys(open.films).length > 1,
+    act: async (world, { below }) => {
+      const { desk, open } = world;
+      open.shown = (await isPool(world)) ? await look(world) : undefined;
+      await showProjects(world);
+      const made = rowsOf(world, open).filter({ hasText: 'Ready' });
+      await made.nth(1).waitFor();
+      const place = 1 + below((await made.count()) - 1);
+      await made.nth(place).getByRole('button', { name: 'More' }).click();
+      await desk.page.getByRole('menuitem', { name: 'Edit project' }).click();
+      await desk.until(() => isResult(world), 'the earlier film');
+      return `${open.name}: opened film ${place + 1} of the list`;
     },
   },
   {
@@ -466,10 +568,10 @@ const actions: Action<Known>[] = [
     },
   },
   {
-    name: 'Open the other couple’s project',
+    name: 'Open another project',
     often: 3,
-    act: async (world) => {
-      const other = world.couples.find((couple) => couple !== world.open) ?? world.open;
+    act: async (world, { of }) => {
+      const other = of(world.couples.filter((couple) => couple !== world.open));
       world.open.shown = (await isPool(world)) ? await look(world) : undefined;
       await openCouple(world, other);
       world.open = other;
@@ -480,14 +582,15 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Rename the footage’s folder',
-    often: 1,
-    isPossible: isAtPool,
+    isPossible: async (world) =>
+      !world.open.isLost && ((await isPool(world)) || (await isResult(world))),
     act: async (world) => {
       const { open } = world;
       const folder = join(dirname(open.folder), `${open.id} ${++world.renames}`);
       renameSync(open.folder, folder);
       noteCutOff(world);
-      Object.assign(open, { folder, isLost: true });
+      for (const couple of filmsOfWedding(world, open))
+        Object.assign(couple, { folder, isLost: true });
       return `${open.name}: the folder is called ${basename(folder)} now`;
     },
   },
@@ -502,8 +605,8 @@ const actions: Action<Known>[] = [
       desk.stage.choose(open.folder);
       await relink.click();
       await relink.waitFor({ state: 'detached' });
-      open.isLost = false;
-      await desk.until(() => hasFootage(world, open), 'the song beside the clips');
+      await footageIsFound(world, open);
+      await studioHasFootage(world);
       return `${open.name}: found the footage again`;
     },
   },
@@ -521,7 +624,7 @@ const actions: Action<Known>[] = [
       return `Moved ${film} out of Downloads`;
     },
   },
-  ...studioActions({ isResult, hasFootage }),
+  ...studioActions({ isResult, footageIsFound, songName }),
 ];
 
 const promises: UserPromise<Known>[] = [
@@ -529,6 +632,15 @@ const promises: UserPromise<Known>[] = [
     promise: 'What is cut off says so',
     after: ['The drive is unplugged', 'The service is away'],
     check: async (world) => noteCutOff(world),
+  },
+  {
+    promise: 'What is there again is not called away',
+    after: ['All is there again'],
+    check: async (world) => {
+      const { desk } = world;
+      const isCalledAway = () => is(desk.button('Relink…'));
+      if (await isAtPool(world)) await desk.until(async () => !(await isCalledAway()), 'its clips');
+    },
   },
   {
     promise: 'A film holds what was asked for',
@@ -540,16 +652,16 @@ const promises: UserPromise<Known>[] = [
 ];
 
 const begin = async (desk: Desk): Promise<Known> => {
-  const couples = ['Ana & Tom', 'Lia & Noa'].map(
-    (name, index): Couple => ({
-      ...{ id: `proj_${index}`, name, folder: join(desk.drive, `proj_${index}`) },
-      ...{ firstClip: index * CLIPS, firstSong: index * 2, asked: null, wasInterrupted: false },
-      ...{ edits: {}, isLost: false },
+  const couples = PROJECTS.map(
+    ({ name, wedding }, index): Couple => ({
+      ...{ id: `proj_${index}`, name, folder: join(desk.drive, `wedding_${wedding}`) },
+      ...{ firstClip: wedding * CLIPS, firstSong: wedding * 2, asked: null, wasInterrupted: false },
+      ...{ films: {}, edits: {}, isLost: false },
     }),
   );
   for (const couple of couples) {
     const { id, name, folder } = couple;
-    await makeFootage(folder, couple);
+    if (!existsSync(folder)) await makeFootage(folder, couple);
     const mpClips = Array.from({ length: CLIPS }, (_, index) => ({
       ...{ id: index + 1, name: `C${index + 1}.mp4`, path: join(folder, `C${index + 1}.mp4`) },
       ...{ duration: CLIP_SECONDS, tag: ['preparation', 'ceremony', 'party'][index % 3] },

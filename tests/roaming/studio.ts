@@ -8,6 +8,7 @@ import { readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { devtoolsAddress, drivePage } from '../app/harness.ts';
 import type { Desk } from './desk.ts';
 import type { Action } from './engine.ts';
+import { readMarks } from './marked-songs.ts';
 import type { Couple, Known, World } from './media-pool.ts';
 
 /** What is done in the Studio, beside whatever the main window shows. */
@@ -36,6 +37,13 @@ const filmOf = ({ couples }: World, page: Page): { couple: Couple; film: string 
 const hasItsFootage = (world: World): boolean => {
   const page = studioOf(world);
   return page !== null && !filmOf(world, page).couple.isLost;
+};
+
+/** The footage of its film was found in the main window: it follows. */
+export const studioHasFootage = async (world: World): Promise<void> => {
+  const page = studioOf(world);
+  if (!page || filmOf(world, page).couple.isLost) return;
+  await page.getByRole('button', { name: 'Relink…' }).waitFor({ state: 'detached' });
 };
 
 const clipsOf = (page: Page) => page.locator('.studio-clip');
@@ -77,9 +85,16 @@ export const leaveStudio = async (world: World): Promise<void> => {
   closeStudio(world);
 };
 
+/** Cut in two, a clip is still one picture after the other. */
+const apart = (list: (string | undefined)[]) => list.filter((name, at) => name !== list[at - 1]);
+
+const namesIn = (clips: string[]) => apart(clips.map((clip) => clip.split(' ')[0]));
+
 interface Ways {
   isResult: (world: World) => Promise<boolean>;
-  hasFootage: (world: World, couple: Couple) => Promise<boolean>;
+  /** With one film of a wedding all have found their footage. */
+  footageIsFound: (world: World, couple: Couple) => Promise<void>;
+  songName: (couple: Couple, mark: number) => string;
 }
 
 const edit = (
@@ -109,11 +124,11 @@ const choose = async (page: Page, at: number): Promise<string> => {
   return name;
 };
 
-export const studioActions = ({ isResult, hasFootage }: Ways): Action<Known>[] => [
+export const studioActions = (ways: Ways): Action<Known>[] => [
   {
     name: 'Open the Studio',
     often: 3,
-    isPossible: async (world) => (await isResult(world)) && !studioOf(world),
+    isPossible: async (world) => (await ways.isResult(world)) && !studioOf(world),
     act: async (world) => {
       const { desk } = world;
       await desk.button('Edit in Studio').click();
@@ -127,6 +142,14 @@ export const studioActions = ({ isResult, hasFootage }: Ways): Action<Known>[] =
       assert.equal(couple, world.open, 'Another couple’s film');
       const known = couple.edits[film];
       if (known) assert.deepEqual(await look(page), known, 'The film is not as it was left');
+      const made = couple.films[film];
+      if (made && !known) {
+        const shots = apart(made.shots);
+        const shown = namesIn(await look(page)).slice(0, shots.length);
+        assert.deepEqual(shown, shots, 'Another film than the one on screen');
+        const songs = await page.locator('.studio-song').allInnerTexts();
+        assert.deepEqual(songs.sort(), made.songs, 'Other songs than those of the film');
+      }
       return `Studio: opened ${couple.name}: ${(await remember(world)).join(', ')}`;
     },
   },
@@ -203,8 +226,7 @@ export const studioActions = ({ isResult, hasFootage }: Ways): Action<Known>[] =
       world.desk.stage.choose(couple.folder);
       await relink.click();
       await relink.waitFor({ state: 'detached' });
-      await world.desk.until(() => hasFootage(world, couple), 'the pool to follow');
-      couple.isLost = false;
+      await ways.footageIsFound(world, couple);
       return `Studio: found the footage of ${couple.name}`;
     },
   },
@@ -223,13 +245,17 @@ export const studioActions = ({ isResult, hasFootage }: Ways): Action<Known>[] =
       const failure = page.getByRole('alert');
       await desk.until(async () => (await end.count()) + (await failure.count()) > 0, 'the film');
       assert.equal(await failure.count(), 0, await page.innerText('body'));
-      const { couple } = filmOf(world, page);
-      const shots = await readColourShots(film);
-      const shown = (await look(page)).map((clip) => clip.split(' ')[0]);
+      const { couple, film: jobId } = filmOf(world, page);
+      const [shots, marks] = await Promise.all([readColourShots(film), readMarks(film)]);
       const names = shots.map(({ clip }) => `C${clip - couple.firstClip + 1}.mp4`);
-      const apart = (list: (string | undefined)[]) =>
-        list.filter((name, at) => name !== list[at - 1]);
-      assert.deepEqual(apart(names), apart(shown), 'The film is not what its timeline shows');
+      assert.deepEqual(
+        apart(names),
+        namesIn(await look(page)),
+        'The film is not what its timeline shows',
+      );
+      const songs = couple.films[jobId]?.songs;
+      const heard = marks.map((mark) => ways.songName(couple, mark));
+      assert(!songs || heard.every((song) => songs.includes(song)), `Other songs: ${heard}`);
       return `Studio: exported ${names.join(' ')}`;
     },
   },
