@@ -1,6 +1,6 @@
 import { strict as assert } from 'node:assert';
 import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
@@ -66,7 +66,7 @@ interface Shown {
 export interface Known {
   couples: Couple[];
   open: Couple;
-  /** How often folders were renamed: each name is new. */
+  /** How often folders were renamed. */
   renames: number;
 }
 export type World = WorldOf<Known>;
@@ -584,9 +584,11 @@ const actions: Action<Known>[] = [
     name: 'Rename the footage’s folder',
     isPossible: async (world) =>
       !world.open.isLost && ((await isPool(world)) || (await isResult(world))),
-    act: async (world) => {
+    act: async (world, { of }) => {
       const { open } = world;
-      const folder = join(dirname(open.folder), `${open.id} ${++world.renames}`);
+      const first = open.folder.replace(/ \d+$/, '');
+      // Back to a name that it had before, too.
+      const folder = of([first, `${first} ${++world.renames}`].filter((to) => to !== open.folder));
       renameSync(open.folder, folder);
       noteCutOff(world);
       for (const couple of filmsOfWedding(world, open))
