@@ -3,6 +3,7 @@ import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { findFilesBeside } from '../film/files-beside.ts';
 import { findInFoundFolders, followOtherWindows, foundFolders } from '../media/found-folders.ts';
+import { relinked } from '../media/relink.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { readPool } from './model/stored-pool.ts';
 import { useMediaPool } from './project.ts';
@@ -48,11 +49,21 @@ const findFiles = async (id: string): Promise<Map<string, string>> => {
   return new Map([...beside, ...moved]);
 };
 
-export const takeFoundFiles = async (id: string): Promise<void> => {
-  const moved = await findFiles(id);
+const follow = async (id: string, moved: ReadonlyMap<string, string>): Promise<void> => {
   if (moved.size === 0) return;
   await moveFiles(id, moved);
   await desktopBridge()?.studioMoveFiles({ projectId: id, moved: [...moved] });
+};
+
+const takeFoundFiles = async (id: string): Promise<void> => follow(id, await findFiles(id));
+
+/** Songs may lie in a folder without clips, by which nobody would find them. */
+const takeRelinked = async (id: string, moved: ReadonlyMap<string, string>): Promise<void> => {
+  const pool = poolOf(id);
+  const known = textsOf(pool);
+  // Another card may have lain there: its clips are compared with those in found folders.
+  for (const { path } of readPool(pool).mpClips) known.delete(path);
+  await follow(id, new Map([...moved].filter(([path]) => known.has(path))));
 };
 
 const isMediaPool = ({ type }: LegacyProject): boolean => type === undefined;
@@ -62,10 +73,16 @@ export const followFoundFolders = (): (() => void) => {
   const take = (id: string | null | undefined): void => {
     if (id) void takeFoundFiles(id).catch(() => {});
   };
+  const ids = () =>
+    useProjectsAndJobs
+      .getState()
+      .projects.filter(isMediaPool)
+      .flatMap(({ id }) => id ?? []);
   const stops = [
     followOtherWindows(),
-    foundFolders.subscribe(() => {
-      for (const { id } of useProjectsAndJobs.getState().projects.filter(isMediaPool)) take(id);
+    foundFolders.subscribe(() => ids().forEach(take)),
+    relinked.subscribe(({ moved }) => {
+      for (const id of ids()) void takeRelinked(id, moved).catch(() => {});
     }),
     // Tovix may have been closed before it followed, or another drive is there now.
     useMediaPool.subscribe(({ id, opening }, before) => opening !== before.opening && take(id)),

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { MediaPoolProject } from '../../../common/projects/media-pool-project.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
+import { relinkFiles } from '../../media/relink.ts';
 import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
 import { followFoundFolders } from '../moved-footage.ts';
 import { closeMediaPool, openMediaPool, useMediaPool } from '../project.ts';
@@ -80,6 +81,29 @@ test('all that was made of a folder is found with it: songs, clips taken out sin
   expect(disk.get('c')).toEqual(filmOf('/old', 6));
   const all = expect.arrayContaining([['/old/2.mp4', '/new/2.mp4']]);
   expect(moved).toHaveBeenCalledWith({ projectId: 'a', moved: all });
+  stop();
+  closeMediaPool();
+});
+
+test('songs that lay apart from the footage are found in all films that play them', async () => {
+  const { disk } = openMediaPoolPage({
+    selectFolder: async () => '/music',
+    checkFilesExist: async (paths) => paths.map((path) => /^.music(.waltz.mp3)?$/.test(path)),
+    probeDurations: async () => ({ ok: true, durationsByPath: {} }),
+    studioListEdits: async () => [],
+    studioMoveFiles: async () => ({ ok: true }),
+  });
+  const filmOf = (songPath: string): LegacyProject => ({
+    mpClips: [{ name: '1.mp4', path: '/day/1.mp4', duration: 5 }],
+    songPath,
+  });
+  for (const id of ['a', 'b']) disk.set(id, filmOf('/songs/waltz.mp3'));
+  await refreshProjects();
+  const stop = followFoundFolders();
+  openMediaPool('a', filmOf('/songs/waltz.mp3') as MediaPoolProject);
+  await relinkFiles([{ path: '/songs/waltz.mp3' }]);
+  await vi.waitFor(() => expect(disk.get('b')).toMatchObject(filmOf('/music/waltz.mp3')));
+  expect(useMediaPool.getState().film.songPath).toBe('/music/waltz.mp3');
   stop();
   closeMediaPool();
 });

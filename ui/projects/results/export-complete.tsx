@@ -5,6 +5,8 @@ import { useStore } from 'zustand';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button, Progress } from '../../kit/controls.tsx';
+import { relinked } from '../../media/relink.ts';
+import { RelinkButton } from '../../media/relink-button.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { formatMegabytes } from '../../shared/format.ts';
 import { isWebAddress } from '../../shared/local-film.ts';
@@ -50,7 +52,8 @@ const useSize = (path: string): number => {
 /** Makes the film anew in full quality, from the user's own files. */
 const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
   const [hd] = useState(createHdExport);
-  const { phase, error } = useStore(hd.state);
+  const { phase, error, missing } = useStore(hd.state);
+  useEffect(() => relinked.subscribe(() => hd.state.setState({ error: '', missing: [] })), [hd]);
   const pct = useHdRender((render) => (render.jobId === job?.jobId ? Math.round(render.pct) : 0));
   if (!job) return null;
   if (phase === 'rendering')
@@ -69,7 +72,11 @@ const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
     );
   return (
     <div className="film-hd">
-      {error && <p role="alert">{sanitizeErrorMessage(error)}</p>}
+      {error && (
+        <p role="alert">
+          {sanitizeErrorMessage(error)} <RelinkButton files={missing.map((path) => ({ path }))} />
+        </p>
+      )}
       <Button onClick={() => void hd.render(job, made)}>Render in full quality (HD)</Button>
       <p>The preview above is a fast draft.</p>
     </div>

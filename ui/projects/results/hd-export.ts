@@ -6,7 +6,7 @@ import { playFile } from './reveal.ts';
 
 /** The HD film that one screen asked for; films that others ask for do not show there. */
 export interface HdExport {
-  state: StoreApi<{ phase: 'idle' | 'rendering' | 'done'; error: string }>;
+  state: StoreApi<{ phase: 'idle' | 'rendering' | 'done'; error: string; missing: string[] }>;
   render(job: CloudJob, made: MadeFilm): Promise<void>;
 }
 
@@ -18,13 +18,16 @@ const failureText = (film: Extract<HdFilm, { ok: false }>): string => {
 };
 
 export const createHdExport = (): HdExport => {
-  const state: HdExport['state'] = createStore(() => ({ phase: 'idle', error: '' }));
+  const state: HdExport['state'] = createStore(() => ({ phase: 'idle', error: '', missing: [] }));
   return {
     state,
     render: async (job, made) => {
-      state.setState({ phase: 'rendering', error: '' });
+      state.setState({ phase: 'rendering', error: '', missing: [] });
       const film = await renderHdFromSpec(job, made);
-      if (!film.ok) return state.setState({ phase: 'idle', error: failureText(film) });
+      if (!film.ok) {
+        const missing = film.code === 'missing_files' ? film.missing : [];
+        return state.setState({ phase: 'idle', error: failureText(film), missing });
+      }
       state.setState({ phase: 'done' });
       playFile(film.outPath);
     },
