@@ -25,7 +25,7 @@ const EDITOR = 'editor@example.com';
 const EXPECTED = new RegExp(
   [
     ...['Upload stopped:', 'Failed to load resource', 'net::ERR', 'ERR_CONNECTION'],
-    ...['Failed to fetch', 'ECONN', 'Reconnect the original drive'],
+    ...['Failed to fetch', 'ECONN', '[Rr]econnect the (original )?drive'],
   ].join('|'),
 );
 

@@ -85,6 +85,7 @@ const is = (locator: Locator) => locator.first().isVisible();
 const isPool = ({ desk }: World) => is(desk.button(/Generate Highlight/));
 const isResult = ({ desk }: World) => is(desk.page.getByText('Export complete'));
 const isFailure = ({ desk }: World) => is(desk.page.getByText('The film could not be made'));
+const hdButton = ({ desk }: World) => desk.button('Render in full quality (HD)');
 /** Its card, in whose place the film comes. */
 const isRunning = async (world: World) =>
   (await is(world.desk.page.locator('.media-pool-run'))) && !(await isResult(world));
@@ -537,6 +538,18 @@ const actions: Action<Known>[] = [
     },
   },
   {
+    name: 'Wait for the upload',
+    isPossible: isRunning,
+    act: async (world) => {
+      const isUp = () => is(world.desk.page.getByText('Upload complete'));
+      await world.desk.until(
+        async () => (await isUp()) || !(await isRunning(world)),
+        'the end of the upload',
+      );
+      return `${world.open.name}: waited for the upload`;
+    },
+  },
+  {
     name: 'Wait for the film',
     often: 3,
     isPossible: isRunning,
@@ -582,8 +595,7 @@ const actions: Action<Known>[] = [
   },
   {
     name: 'Rename the footage’s folder',
-    isPossible: async (world) =>
-      !world.open.isLost && ((await isPool(world)) || (await isResult(world))),
+    isPossible: ({ open }) => !open.isLost,
     act: async (world, { of }) => {
       const { open } = world;
       const first = open.folder.replace(/ \d+$/, '');
@@ -610,6 +622,39 @@ const actions: Action<Known>[] = [
       await footageIsFound(world, open);
       await studioHasFootage(world);
       return `${open.name}: found the footage again`;
+    },
+  },
+  {
+    name: 'Find the footage from Generate',
+    often: 4,
+    isPossible: async (world) =>
+      world.open.isLost &&
+      (await isPool(world)) &&
+      (await world.desk.button(/Generate Highlight/).isEnabled()),
+    act: async (world) => {
+      const { desk, open } = world;
+      await desk.button(/Generate Highlight/).click();
+      desk.stage.choose(open.folder);
+      await desk.page.locator('.toast').getByRole('button', { name: 'Relink…' }).click();
+      await footageIsFound(world, open);
+      return `${open.name}: found the footage again when a film was to be made`;
+    },
+  },
+  {
+    name: 'Make the film in HD',
+    often: 4,
+    isPossible: async (world) => (await isResult(world)) && (await is(hdButton(world))),
+    act: async (world) => {
+      const { desk, open } = world;
+      if (open.isLost) {
+        await hdButton(world).click();
+        desk.stage.choose(open.folder);
+        await desk.button('Relink…').click();
+        await footageIsFound(world, open);
+      }
+      await hdButton(world).click();
+      await desk.page.getByText('HD ready').waitFor();
+      return `${open.name}: made the film in HD`;
     },
   },
   {
