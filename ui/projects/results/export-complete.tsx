@@ -2,6 +2,7 @@ import './export-complete.css';
 import { Check, Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import type { MadeFilm } from '../../../common/films/made-film.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button, Progress } from '../../kit/controls.tsx';
@@ -49,11 +50,19 @@ const useSize = (path: string): number => {
   return size;
 };
 
+const sourcesOf = ({ clips, songs }: MadeFilm): string[] => [
+  ...Object.values(clips),
+  ...songs.map(({ path }) => path),
+];
+
 /** Makes the film anew in full quality, from the user's own files. */
 const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
   const [hd] = useState(createHdExport);
-  const { phase, error, missing } = useStore(hd.state);
-  useEffect(() => relinked.subscribe(() => hd.state.setState({ error: '', missing: [] })), [hd]);
+  const { phase, error, lacksFiles } = useStore(hd.state);
+  useEffect(
+    () => relinked.subscribe(() => hd.state.setState({ error: '', lacksFiles: false })),
+    [hd],
+  );
   const pct = useHdRender((render) => (render.jobId === job?.jobId ? Math.round(render.pct) : 0));
   if (!job) return null;
   if (phase === 'rendering')
@@ -74,7 +83,8 @@ const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
     <div className="film-hd">
       {error && (
         <p role="alert">
-          {sanitizeErrorMessage(error)} <RelinkButton files={missing.map((path) => ({ path }))} />
+          {sanitizeErrorMessage(error)}{' '}
+          {lacksFiles && <RelinkButton files={sourcesOf(made).map((path) => ({ path }))} />}
         </p>
       )}
       <Button onClick={() => void hd.render(job, made)}>Render in full quality (HD)</Button>
@@ -119,7 +129,6 @@ export const ExportCompleteScreen = (props: Props) => {
     { ...cloudJob, name: projectName || cloudJob?.name },
     Object.values(made.clips),
   );
-  const sources = [...Object.values(made.clips), ...made.songs.map(({ path }) => path)];
   const name = props.isUpright ? projectName : own;
   const file = isRemote ? `${name}.mp4` : baseName(resultPath);
   return (
@@ -167,7 +176,7 @@ export const ExportCompleteScreen = (props: Props) => {
           downloadPhase={download}
           onDownload={() =>
             void downloads.take(resultPath, () => {
-              const download = () => downloadFilm(resultPath, name, sources);
+              const download = () => downloadFilm(resultPath, name, sourcesOf(made));
               return cloudJob ? saveJobFilm(cloudJob, download) : download();
             })
           }

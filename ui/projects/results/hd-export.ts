@@ -6,7 +6,7 @@ import { playFile } from './reveal.ts';
 
 /** The HD film that one screen asked for; films that others ask for do not show there. */
 export interface HdExport {
-  state: StoreApi<{ phase: 'idle' | 'rendering' | 'done'; error: string; missing: string[] }>;
+  state: StoreApi<{ phase: 'idle' | 'rendering' | 'done'; error: string; lacksFiles: boolean }>;
   render(job: CloudJob, made: MadeFilm): Promise<void>;
 }
 
@@ -18,15 +18,19 @@ const failureText = (film: Extract<HdFilm, { ok: false }>): string => {
 };
 
 export const createHdExport = (): HdExport => {
-  const state: HdExport['state'] = createStore(() => ({ phase: 'idle', error: '', missing: [] }));
+  const state: HdExport['state'] = createStore(() => ({
+    phase: 'idle',
+    error: '',
+    lacksFiles: false,
+  }));
   return {
     state,
     render: async (job, made) => {
-      state.setState({ phase: 'rendering', error: '', missing: [] });
+      state.setState({ phase: 'rendering', error: '', lacksFiles: false });
       const film = await renderHdFromSpec(job, made);
       if (!film.ok) {
-        const missing = film.code === 'missing_files' ? film.missing : [];
-        return state.setState({ phase: 'idle', error: failureText(film), missing });
+        const lacksFiles = film.code === 'missing_files';
+        return state.setState({ phase: 'idle', error: failureText(film), lacksFiles });
       }
       state.setState({ phase: 'done' });
       playFile(film.outPath);
