@@ -109,6 +109,17 @@ const showProjects = async ({ desk }: World): Promise<void> => {
   if (await is(all)) await all.click();
 };
 
+const WHY_NOT =
+  /upload was interrupted|read the source files|Could not prepare|internet connection|Network dropped/i;
+
+/** Its user is told once. */
+const readFailure = async ({ desk }: World, couple: Couple): Promise<void> => {
+  const text = await desk.page.innerText('.app-workspace');
+  assert.ok(couple.wasInterrupted, text);
+  assert.match(text, WHY_NOT);
+  couple.asked = null;
+};
+
 const rowsOf = ({ desk }: World, { name }: Couple) =>
   desk.page.locator('.project-row').filter({ hasText: name });
 
@@ -126,6 +137,7 @@ const openCouple = async (world: World, couple: Couple): Promise<void> => {
       (await isRunning(world)),
     `the project ${id}`,
   );
+  if (await isFailure(world)) await readFailure(world, couple);
 };
 
 const storedOf = ({ desk }: World, { id }: Couple): Promise<MediaPoolProject> =>
@@ -159,17 +171,6 @@ const noteCutOff = ({ couples }: Pick<Known, 'couples'>): void => {
   for (const couple of couples) couple.wasInterrupted = true;
 };
 
-const WHY_NOT =
-  /upload was interrupted|read the source files|Could not prepare|internet connection|Network dropped/i;
-
-const leaveFailure = async ({ desk, open }: World): Promise<void> => {
-  const text = await desk.page.innerText('.app-workspace');
-  assert.ok(open.wasInterrupted, text);
-  assert.match(text, WHY_NOT);
-  open.asked = null;
-  await desk.button('Try again').click();
-};
-
 /** For a project that shows what it is made of. */
 const assertNoFilmLost = ({ asked }: Couple): void =>
   assert.equal(asked, null, 'A film was given up without a word');
@@ -182,7 +183,10 @@ const showPool = async (world: World): Promise<void> => {
       await checkFilm(world);
       await desk.button('Back to your picks').click();
     }
-    if (await isFailure(world)) await leaveFailure(world);
+    if (await isFailure(world)) {
+      await readFailure(world, open);
+      await desk.button('Try again').click();
+    }
     return isPool(world);
   }, 'the pool');
   assertNoFilmLost(open);
@@ -619,8 +623,8 @@ const actions: Action<Known>[] = [
       desk.stage.choose(open.folder);
       await relink.click();
       await relink.waitFor({ state: 'detached' });
-      await footageIsFound(world, open);
       await studioHasFootage(world);
+      await footageIsFound(world, open);
       return `${open.name}: found the footage again`;
     },
   },
@@ -698,6 +702,14 @@ const promises: UserPromise<Known>[] = [
   },
 ];
 
+/** Older versions had one edit for all films of a project: newer films have nothing to do with it. */
+const keepOldEdit = ({ stage }: Desk, { id, folder }: Couple): void => {
+  const clip = { file: join(folder, 'C6.mp4'), name: 'C6.mp4', in: 0, dur: 2, srcDur: 5, speed: 1 };
+  const edit = { clips: [{ id: 'c1', section: null, stabilize: false, ...clip }], audio: [] };
+  const path = join(stage.userData, 'saved_projects', `${id}.studio.json`);
+  writeFileSync(path, JSON.stringify({ ...edit, volume: 1, v: 1 }));
+};
+
 const begin = async (desk: Desk): Promise<Known> => {
   const couples = PROJECTS.map(
     ({ name, wedding }, index): Couple => ({
@@ -719,6 +731,7 @@ const begin = async (desk: Desk): Promise<Known> => {
       project,
     ] as const);
   }
+  keepOldEdit(desk, couples[0] as Couple);
   await desk.page.reload();
   const world: World = { desk, couples, open: couples[0] as Couple, renames: 0 };
   await openCouple(world, world.open);

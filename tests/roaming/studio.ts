@@ -42,8 +42,8 @@ const hasItsFootage = (world: World): boolean => {
 /** The footage of its film was found in the main window: it follows. */
 export const studioHasFootage = async (world: World): Promise<void> => {
   const page = studioOf(world);
-  if (!page || filmOf(world, page).couple.isLost) return;
-  await page.getByRole('button', { name: 'Relink…' }).waitFor({ state: 'detached' });
+  if (!page || filmOf(world, page).couple.folder !== world.open.folder) return;
+  await page.getByText('Connect the drive with the original files.').waitFor({ state: 'detached' });
 };
 
 const clipsOf = (page: Page) => page.locator('.studio-clip');
