@@ -158,6 +158,7 @@ export const chapterActions: Action<Known>[] = [
         await card.getByRole('button', { name: 'Choose files' }).nth(place).click();
         await card.getByText(file).first().waitFor();
       }
+      await card.locator('.hm-pill', { hasText: 'Ready' }).waitFor();
       // It gets no further before somebody ends it.
       await desk.control('hold', { work: 'jobs', progress: 5 });
       await generate(world, false);

@@ -52,8 +52,8 @@ export interface Known {
   delivered: number;
   /** Names that are taken. */
   named: number;
-  /** Films that are exported while their user goes on. */
-  exports: { film: string; id: string; chapters: number[] }[];
+  /** Films that are exported while their user goes on; those may fail for which something was away. */
+  exports: { film: string; id: string; chapters: number[]; mayFail?: boolean }[];
 }
 export type World = WorldOf<Known>;
 

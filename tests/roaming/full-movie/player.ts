@@ -7,6 +7,7 @@ import { chapterActions } from './chapters.ts';
 import { assertFilm, filmActions } from './films.ts';
 import { type Known, type Movie, saveCouples, THIRD, type World } from './movies.ts';
 import {
+  bar,
   cardOf,
   generate,
   isOnScreen,
@@ -104,6 +105,19 @@ const promises: UserPromise<Known>[] = [
         await assertFilm(film, world, { movie, chapters });
         world.exports = world.exports.filter((own) => own.film !== film);
       }
+    },
+  },
+  {
+    promise: 'An export that was begun ends with a film, whatever its user does meanwhile',
+    check: async (world) => {
+      const { desk, open } = world;
+      for (const own of world.exports) own.mayFail ||= desk.isCutOff();
+      const exported = world.exports.find(({ id }) => id === open);
+      if (!exported || !(await isOnScreen(world))) return;
+      if (await desk.button('Cancel export').first().isVisible()) return;
+      const { film, mayFail } = exported;
+      assert.ok(mayFail || existsSync(film), `No film: ${await bar(world).innerText()}`);
+      if (mayFail) world.exports = world.exports.filter((own) => own !== exported);
     },
   },
   {
