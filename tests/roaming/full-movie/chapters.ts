@@ -151,7 +151,7 @@ export const chapterActions: Action<Known>[] = [
       const folder = join(desk.drive, 'long');
       if (!existsSync(folder)) await fillFolder(folder, LONG, makeLongRecordings);
       const { name, card } = await addChapter(world, 'Multicam');
-      const files = readdirSync(folder).filter((file) => /^(Long|R)/.test(file));
+      const files = readdirSync(folder).filter((file) => /^Long|^R.wav$/.test(file));
       for (const [place, file] of files.entries()) {
         if (file === 'R.wav') await card.locator('.hm-meta', { hasText: 'needs' }).waitFor();
         desk.stage.choose(join(folder, file));
