@@ -237,11 +237,16 @@ test('proposed tags come once, in one step, and never after a decision by hand',
 });
 
 test('a clip keeps its place among the marked moments of its length', () => {
-  const { pool, idOf, files } = openPool('-');
+  const { pool, idOf, files, press, tags } = openPool('--');
   for (const second of [20, 5, 10, 20]) pool.handleToggleMoment(idOf(0), second);
   expect(files()[0]?.moments).toEqual([5, 10]);
   for (const second of [5, 10]) pool.handleToggleMoment(idOf(0), second);
   expect(files()[0]).not.toHaveProperty('moments');
+  expect(tags()).toBe('--');
+  // Marked while a section is active, they are wanted there.
+  press(1);
+  pool.handleToggleMoment(idOf(0), 5);
+  expect(tags()).toBe('oo');
 });
 
 test('a host that does not know the files as the pool does is told of its edits all the same', () => {

@@ -100,7 +100,9 @@ export const createPool = (props: FootagePoolProps, ownSections: OwnSections): P
     tileDelay: appearing.delayOf,
     handleToggleMoment: (id, second) => {
       setClips((latest) =>
-        latest.map((clip) => (clip.id === id ? withMoment(clip, second) : clip)),
+        latest.map((clip) =>
+          clip.id === id ? tagging.withSection(withMoment(clip, second)) : clip,
+        ),
       );
     },
     onTileHover: (path) => {

@@ -18,6 +18,8 @@ export interface Tagging {
   clearTags(): void;
   removeSelected(): void;
   onRemoveClip(id: number): void;
+  /** Moments are marked for the active section: of a clip that belongs nowhere no film has any. */
+  withSection(clip: PoolClip): PoolClip;
 }
 
 const NONE: ReadonlySet<number> = new Set();
@@ -141,5 +143,9 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
     },
     removeSelected: () => remove(state.getState().selected),
     onRemoveClip: (id) => remove(new Set([id])),
+    withSection: (clip) => {
+      const active = activeSection();
+      return active && clip.moments?.length && !clip.tag ? taggedAs(clip, active) : clip;
+    },
   };
 };
