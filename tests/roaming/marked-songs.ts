@@ -10,16 +10,27 @@ const RATE = 32_000;
 /** Against the loudest that a mark can be. */
 const AUDIBLE = 0.02;
 
+/** As FFmpeg reads it. */
+export const toneOf = (mark: number, loudness = 0.2): string =>
+  `${loudness}*sin(2*PI*${MARKS.lowest + mark * MARKS.apart}*t)`;
+
 /** A beat with one high tone of the song's own. */
 export const makeMarkedSong = async (
   path: string,
   mark: number,
   seconds: number,
 ): Promise<void> => {
-  const own = `0.2*sin(2*PI*${MARKS.lowest + mark * MARKS.apart}*t)`;
   const beat = '0.6*sin(2*PI*90*t)*exp(-20*mod(t,0.5))';
   await run('ffmpeg', [
-    ...['-v', 'error', '-y', '-f', 'lavfi', '-i', `aevalsrc='${own}+${beat}':d=${seconds}:s=44100`],
+    ...[
+      '-v',
+      'error',
+      '-y',
+      '-f',
+      'lavfi',
+      '-i',
+      `aevalsrc='${toneOf(mark)}+${beat}':d=${seconds}:s=44100`,
+    ],
     path,
   ]);
 };

@@ -1,5 +1,5 @@
 import { strict as assert } from 'node:assert';
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Locator, Page } from 'playwright-core';
@@ -14,8 +14,12 @@ import {
   openFilm,
   shots,
   showBoard,
+  showStep,
+  touch,
+  volumeOf,
   type World,
 } from './film.ts';
+import { WAYS_OUT } from './leaving.ts';
 
 /** What an editor does with a film on its board. */
 
@@ -65,29 +69,10 @@ export const generate = async (world: World): Promise<number> => {
 };
 
 /** A board whose sections have too few shots asks for them first. */
-const canGenerate = async (world: World) => {
+export const canGenerate = async (world: World) => {
   if (!(await hasBoard(world))) return false;
   await showBoard(world);
   return world.desk.button('GENERATE').isVisible();
-};
-
-/** Whoever leaves meanwhile finds the round when they come back. */
-const LEAVE: Record<string, (world: World) => Promise<void>> = {
-  'loaded the window again': async ({ desk }) => {
-    await desk.page.reload();
-  },
-  'quit and started': async ({ desk }) => {
-    await desk.quit();
-    await desk.start();
-  },
-  'killed and started': async ({ desk }) => {
-    await desk.kill();
-    await desk.start();
-  },
-  'opened another film': async (world) => {
-    const other = world.films.find((film) => film !== world.open);
-    if (other) await openFilm(world, other);
-  },
 };
 
 /** A film that opens with speech is not revised in words. */
@@ -105,6 +90,28 @@ const inRounds = async <Result>(
   await desk.button('Rounds').click();
   return result;
 };
+
+const hasRounds = async (world: World) => (await hasBoard(world)) && (await roundCount(world)) > 1;
+
+/** Answers which. */
+const lookAtAnotherRound = (world: World, { below }: Chance): Promise<string> =>
+  inRounds(world, async (rounds) => {
+    const shown = await rounds.evaluateAll((all) =>
+      all.findIndex((round) => round.ariaPressed === 'true'),
+    );
+    const others = (await rounds.count()) - 1;
+    const other = (Math.max(0, shown) + 1 + below(others)) % (others + 1);
+    const text = await rounds.nth(other).locator('b').innerText();
+    for (const place of [other, Math.max(0, shown)]) {
+      const round = rounds.nth(place);
+      await round.click();
+      await world.desk.until(
+        async () => (await round.getAttribute('aria-pressed')) === 'true',
+        'the round to be shown',
+      );
+    }
+    return text;
+  });
 
 const storageWindow = ({ desk }: World): Promise<Page> =>
   desk.until(async () => {
@@ -142,6 +149,29 @@ const isAsAsked = (text: string, before: unknown[], after: unknown[]): boolean =
 };
 
 const HERE = 'Downloads';
+
+const canExport = async (world: World) => {
+  if (!(await hasBoard(world))) return false;
+  await showBoard(world);
+  return world.desk.page.getByText('EXPORT', { exact: true }).isVisible();
+};
+
+/** The film that is shown arrives whole, wherever its user is by then. */
+const exportFilm = async (world: World, leave = async () => {}): Promise<void> => {
+  const { desk, open } = world;
+  const path = join(desk.downloads, `${open.couple}.mp4`);
+  rmSync(path, { force: true });
+  mkdirSync(desk.downloads, { recursive: true });
+  const { drafts = [] } = await savedFilm(desk.page);
+  desk.stage.choose(path);
+  await desk.page.getByText('EXPORT', { exact: true }).click();
+  await leave();
+  await desk.until(() => existsSync(path), `the film in ${HERE}`);
+  const film = readFileSync(path);
+  const isRound = ({ moviePath = '' }) =>
+    existsSync(moviePath) && readFileSync(moviePath).equals(film);
+  assert(drafts.some(isRound), `${path} is none of its rounds`);
+};
 
 export const boardActions: Action<Known>[] = [
   {
@@ -232,18 +262,27 @@ export const boardActions: Action<Known>[] = [
     act: async (world) => `${world.open.couple}: made round ${await generate(world)}`,
   },
   {
+    name: 'Generate right after a shot was moved',
+    often: 0.5,
+    isPossible: async (world) => (await canGenerate(world)) && (await shots(world).count()) > 1,
+    act: async (world) => {
+      await drag(world, shots(world).first(), shots(world).last());
+      return `${world.open.couple}: moved a shot, and made round ${await generate(world)}`;
+    },
+  },
+  {
     name: 'Leave while a round is made',
     isPossible: canGenerate,
     act: async (world, { of }) => {
       await showBoard(world);
       const before = await roundCount(world);
-      const way = of(Object.keys(LEAVE));
+      const { told, leave } = of(WAYS_OUT);
       await world.desk.button('GENERATE').click();
-      await LEAVE[way]?.(world);
+      await leave(world);
       await openFilm(world, world.open);
       await world.desk.until(async () => (await roundCount(world)) > before, 'the round');
       await newestRound(world);
-      return `${world.open.couple}: ${way} while round ${before + 1} was made`;
+      return `${world.open.couple}: ${told} while round ${before + 1} was made`;
     },
   },
   {
@@ -291,33 +330,34 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Look at another round and come back',
-    isPossible: async (world) => (await hasBoard(world)) && (await roundCount(world)) > 1,
-    act: async (world, { below }) => {
+    isPossible: hasRounds,
+    act: async (world, chance) => {
       const before = await look(world);
-      const looked = await inRounds(world, async (rounds) => {
-        const shown = await rounds.evaluateAll((all) =>
-          all.findIndex((round) => round.ariaPressed === 'true'),
-        );
-        const others = (await rounds.count()) - 1;
-        const other = (Math.max(0, shown) + 1 + below(others)) % (others + 1);
-        const text = await rounds.nth(other).locator('b').innerText();
-        for (const place of [other, Math.max(0, shown)]) {
-          const round = rounds.nth(place);
-          await round.click();
-          await world.desk.until(
-            async () => (await round.getAttribute('aria-pressed')) === 'true',
-            'the round to be shown',
-          );
-        }
-        return text;
-      });
+      const looked = await lookAtAnotherRound(world, chance);
       assert.deepEqual(await look(world), before);
       return `${world.open.couple}: looked at ${looked} and came back`;
     },
   },
   {
+    name: 'Look at another round between a song’s volume and its film',
+    often: 0.5,
+    isPossible: async (world) => (await hasRounds(world)) && (await canGenerate(world)),
+    act: async (world, chance) => {
+      touch(world, 'Song');
+      await showStep(world, 'Song');
+      const value = `${(2 + 2 * chance.below(4)) / 10}`;
+      await volumeOf(world).fill(value);
+      await showBoard(world);
+      const looked = await lookAtAnotherRound(world, chance);
+      const round = await generate(world);
+      await showStep(world, 'Song');
+      assert.equal(await volumeOf(world).inputValue(), value);
+      return `${world.open.couple}: a song at ${value}, a look at ${looked}, and round ${round}`;
+    },
+  },
+  {
     name: 'Go on from another round',
-    isPossible: async (world) => (await hasBoard(world)) && (await roundCount(world)) > 1,
+    isPossible: hasRounds,
     act: async (world, { below }) => {
       const text = await inRounds(world, async (rounds) => {
         const round = rounds.nth(below(await rounds.count()));
@@ -363,6 +403,8 @@ export const boardActions: Action<Known>[] = [
         const card = cards.nth(chance.below(count));
         const name = await nameOf(card);
         await card.click();
+        // The proposal that was shown last is chosen already, and a press lets go of it.
+        if ((await card.getAttribute('aria-pressed')) !== 'true') await card.click();
         await panel.getByRole('button', { name: 'Replace', exact: true }).click();
         await world.desk.until(async () => (await nameOf(tile)) === name, `${name} on the board`);
         told = `put ${name} from Storage in place of shot ${at + 1}, ${before}`;
@@ -405,19 +447,21 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Export the film',
-    isPossible: async (world) => {
-      if (!(await hasBoard(world))) return false;
-      await showBoard(world);
-      return world.desk.page.getByText('EXPORT', { exact: true }).isVisible();
+    isPossible: canExport,
+    act: async (world) => {
+      await exportFilm(world);
+      return `${world.open.couple}: exported the film`;
     },
-    act: async ({ desk, open }) => {
-      const path = join(desk.downloads, `${open.couple}.mp4`);
-      rmSync(path, { force: true });
-      mkdirSync(desk.downloads, { recursive: true });
-      desk.stage.choose(path);
-      await desk.page.getByText('EXPORT', { exact: true }).click();
-      await desk.until(() => existsSync(path), `the film in ${HERE}`);
-      return `${open.couple}: exported the film`;
+  },
+  {
+    name: 'Leave while the film is exported',
+    often: 0.5,
+    isPossible: canExport,
+    act: async (world, { of }) => {
+      const { told, leave } = of(WAYS_OUT);
+      await exportFilm(world, () => leave(world));
+      await openFilm(world, world.open);
+      return `${world.open.couple}: ${told} while the film was exported`;
     },
   },
   {

@@ -14,6 +14,7 @@ import { savedFilm } from '../../support/open-film.ts';
 import type { Desk } from '../desk.ts';
 import type { World as WorldOf } from '../engine.ts';
 import { fillFolder } from '../footage.ts';
+import { toneOf } from '../marked-songs.ts';
 
 /** Two couples' highlights, and where everything of them is found in the window. */
 
@@ -23,13 +24,17 @@ const SONGS = { 'First dance.wav': 0, 'Last dance.wav': 5 };
 const SONG = { bpm: 132, seconds: 20 };
 const PARTS = { preparation: 'Preparation', party: 'Party' };
 
-/** Said in clips of the second couple, and taken up by a recorder as well. */
+/** Said in clips of the second couple, and taken up by a recorder as well: shorter ones it would not be sure of. */
 const SPEECHES = {
-  'Toast.mp4': 'please raise your glass to my best friend and her husband',
-  'Thanks.mp4': 'thank you for coming to our wedding tonight we love you all',
+  'Toast.mp4':
+    'please raise your glass to my best friend and her husband may your house be full of music and your days be long and bright',
+  'Thanks.mp4':
+    'thank you for coming to our wedding tonight we love you all and we will dance with every one of you until the morning',
 };
-const SPEECH = { seconds: 6, from: 0.6 };
+const SPEECH = { seconds: 8, from: 0.6 };
 export const RECORDER = 'Recorder.wav';
+/** Heard through the recorder alone, above every voice. */
+export const RECORDER_MARK = 7;
 
 const makeSpeeches = async (into: string, after: number): Promise<void> => {
   const pictures = await makeColourClips(into, 2, { seconds: SPEECH.seconds, after, fps: 50 });
@@ -40,8 +45,10 @@ const makeSpeeches = async (into: string, after: number): Promise<void> => {
     await makeMedia(into, name, '-i', picture, ...sound, '-c:v', 'copy', '-shortest');
     rmSync(picture);
   }
-  const padded = voices.map((voice, index) => `${voice},apad=whole_dur=8,atrim=end=8[v${index}]`);
-  const recording = `${padded.join(';')};[v0][v1]concat=n=2:v=0:a=1[out]`;
+  const padded = voices.map((voice, index) => `${voice},apad=whole_dur=10,atrim=end=10[v${index}]`);
+  const said = `${padded.join(';')};[v0][v1]concat=n=2:v=0:a=1,aresample=44100[said]`;
+  const own = `aevalsrc='${toneOf(RECORDER_MARK, 0.06)}':s=44100[own]`;
+  const recording = `${said};${own};[said][own]amix=normalize=0:duration=first[out]`;
   await makeMedia(into, RECORDER, '-filter_complex', recording, '-map', '[out]');
 };
 
@@ -61,7 +68,7 @@ export interface Film {
   shown?: Partial<Shown>;
 }
 
-type Step = 'Song' | 'Sections' | 'Tag';
+type Step = 'Song' | 'Footage' | 'Sections' | 'Tag';
 const MOST_TOUCHED = 2;
 
 export const touch = ({ open }: World, step: Step): void => {
@@ -81,7 +88,7 @@ const storedFilm = async (
   const folder = join(desk.drive, name);
   await fillFolder(
     folder,
-    { CLIPS, CLIP_SECONDS, SONGS, SONG, SPEECHES, SPEECH, firstClip, hasSpeech },
+    { CLIPS, CLIP_SECONDS, SONGS, SONG, SPEECHES, SPEECH, firstClip, hasSpeech, RECORDER_MARK },
     async (into) => {
       for (const [name, key] of Object.entries(SONGS))
         await makeSong(into, name, { ...SONG, key: key + firstClip / CLIPS });
@@ -124,15 +131,15 @@ export const songOf = ({ desk, open }: World, name: string): string =>
   join(desk.drive, open.folder, name);
 export const SONG_NAMES = Object.keys(SONGS);
 
-export const showStep = async (
-  { desk }: World,
-  step: Step | 'Footage' | 'Export',
-): Promise<void> => {
+export const showStep = async ({ desk }: World, step: Step | 'Export'): Promise<void> => {
   const tab = desk.page.locator('.ui-rail button, nav button, button').filter({
     hasText: new RegExp(`^\\d${step}$`),
   });
   await tab.first().click();
 };
+
+/** What the Tag step offers where the film on the board is the one that is asked for. */
+export const BACK = 'Back to export';
 
 export const isOnBoard = ({ desk }: World) =>
   desk.button('GENERATE').or(desk.button('ADJUST SHOTS')).first().isVisible();
@@ -155,8 +162,13 @@ export const showBoard = async (world: World): Promise<void> => {
   await world.desk.until(async () => (await closed.count()) === 0, 'all sections');
 };
 
-export const projectIds = ({ desk }: World): Promise<string[]> =>
-  desk.page.evaluate(() => window.tovixProjectStorage.listProjects().map(({ id }) => id));
+export const projects = ({ desk }: World) =>
+  desk.page.evaluate(() =>
+    window.tovixProjectStorage.listProjects().map(({ id, cloudJobId: job }) => ({ id, job })),
+  );
+
+export const projectIds = async (world: World): Promise<string[]> =>
+  (await projects(world)).map(({ id }) => id);
 
 /** Films that were made anew have one name: they are told apart by their places in the list. */
 export const rowOf = async (world: World, film: Film): Promise<Locator> => {
@@ -174,7 +186,11 @@ export const openFilm = async (world: World, film: Film): Promise<void> => {
   const { desk } = world;
   const { id, couple } = film;
   await (await rowOf(world, film)).locator('button').first().click();
-  await desk.until(async () => (await savedFilm(desk.page)).projectId === id, `${couple}’s film`);
+  const stopUpload = desk.button('Stop and open');
+  await desk.until(async () => {
+    if (await stopUpload.isVisible()) await stopUpload.click();
+    return (await savedFilm(desk.page)).projectId === id;
+  }, `${couple}’s film`);
   await desk.page.locator('.vel-stage[data-step]').waitFor();
 };
 
@@ -189,6 +205,7 @@ export const newestRound = ({ desk }: World) =>
 /** What its steps and its board say of a film, in the words and places that a user sees. */
 export interface Shown {
   songs: string[];
+  recorders: string[];
   sections: string[];
   tags: string[];
   shots: string[];
@@ -204,6 +221,10 @@ const textsOf = (places: Locator): Promise<string[]> =>
       return words.join(' ');
     }),
   );
+
+/** Of the song that is chosen. */
+export const volumeOf = ({ desk }: World) =>
+  desk.page.getByRole('slider', { name: 'Volume', exact: true });
 
 const lookAtSongs = async (world: World): Promise<string[]> => {
   const { page } = world.desk;
@@ -222,7 +243,19 @@ const lookAtSongs = async (world: World): Promise<string[]> => {
       return [...place, ...handles].join('; ');
     }),
   );
-  return [...(await textsOf(page.locator('.music-head[data-selected] > :not(footer)'))), ...places];
+  const heads = page.locator('.music-head[data-selected]');
+  const volumes: string[] = [];
+  for (const head of await heads.all()) {
+    await head.locator('h2').click();
+    volumes.push(await volumeOf(world).inputValue());
+  }
+  return [...(await textsOf(heads.locator(':scope > :not(footer)'))), ...volumes, ...places];
+};
+
+const lookAtRecorders = async (world: World): Promise<string[]> => {
+  await showStep(world, 'Footage');
+  await world.desk.button('Recorder audio').waitFor();
+  return textsOf(world.desk.page.locator('.sound-files li'));
 };
 
 const lookAtTags = async (world: World): Promise<string[]> => {
@@ -279,6 +312,7 @@ export const look = async (world: World): Promise<Partial<Shown>> => {
   const { touched } = world.open;
   return {
     ...(touched.includes('Song') && { songs: await lookAtSongs(world) }),
+    ...(touched.includes('Footage') && { recorders: await lookAtRecorders(world) }),
     ...(touched.includes('Sections') && { sections: await lookAtSections(world) }),
     ...(touched.includes('Tag') && { tags: await lookAtTags(world) }),
     shots: await lookAtShots(world),

@@ -9,6 +9,10 @@ import { stepActions } from './steps.ts';
 export const highlights: Player<Known> = {
   ...{ product: 'highlights', begin: beginFilms, look, promises },
   actions: [...boardActions, ...stepActions, ...speechActions, ...projectActions],
-  goOn: (world) => openFilm(world, world.open),
+  goOn: async (world) => {
+    // A beginning that was read from a file has it twice.
+    world.open = world.films.find(({ id }) => id === world.open.id) ?? world.open;
+    await openFilm(world, world.open);
+  },
   busy: async (world) => ((await hasBoard(world)) ? null : 'a film is made'),
 };

@@ -2,8 +2,10 @@ import { strict as assert } from 'node:assert';
 import { renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { savedFilm } from '../../support/open-film.ts';
-import type { Action } from '../engine.ts';
+import type { Action, Chance } from '../engine.ts';
 import {
+  BACK,
+  type Film,
   hasBoard,
   isOnBoard,
   type Known,
@@ -11,15 +13,110 @@ import {
   newestRound,
   openFilm,
   projectIds,
+  projects,
   rowOf,
+  showBoard,
   showStep,
   touch,
   type World,
 } from './film.ts';
+import { WAYS_OUT } from './leaving.ts';
 
 /** What happens to whole films beside each other. */
 
 const jobOf = async ({ desk }: World) => (await savedFilm(desk.page)).cloudJobId;
+
+/** Answers what was asked before. */
+const removeFilm = async (world: World, film: Film): Promise<string> => {
+  const { desk, films } = world;
+  const row = await rowOf(world, film);
+  await row.hover();
+  await row.getByRole('button', { name: 'Delete project' }).click();
+  const question = desk.page.getByRole('dialog');
+  const asking = desk.page.getByText('Asking the Tovix service');
+  await question.or(asking).first().waitFor();
+  // Nobody knows what belongs to a film before the service has sent its list.
+  if (await asking.isVisible()) await desk.control('release', { path: '/jobs' });
+  const text = await question.locator('p').innerText();
+  await question.getByRole('button', { name: 'Delete', exact: true }).click();
+  await question.waitFor({ state: 'hidden' });
+  films.splice(films.indexOf(film), 1);
+  await desk.until(async () => !(await projectIds(world)).includes(film.id), 'it to go');
+  await desk.page.keyboard.press('Escape');
+  return text;
+};
+
+const UPLOAD = '/jobs/*/upload-slot';
+
+/** With other tags; its user may leave while its footage is on its way. */
+const makeAnew = async (
+  world: World,
+  { below }: Chance,
+  leave?: () => Promise<void>,
+): Promise<string> => {
+  const { desk, open } = world;
+  const { drafts = [] } = await savedFilm(desk.page);
+  const earlier = { ...structuredClone(open), shown: await look(world) };
+  const [ids, job] = [await projectIds(world), await jobOf(world)];
+  const speech = desk.page.locator('[data-docu-kind=speech]');
+  const speeches = await speech.count();
+  touch(world, 'Tag');
+  await showStep(world, 'Tag');
+  const sections = desk.page.locator('.mp-section');
+  const cards = desk.page.locator('.mp-card');
+  await cards.first().waitFor();
+  const goOn = desk.page.locator('.mp-palette-generate');
+  const isCurrent = (await goOn.innerText()) === BACK;
+  const [section, card] = [below(await sections.count()), below(await cards.count())];
+  await sections.nth(section).locator('button').first().click();
+  await cards.nth(card).click();
+  const name = await goOn.innerText();
+  await goOn.click();
+  if (name !== 'Generate') return `${open.couple}: clip ${card + 1} had its tag already`;
+  const shortage = desk.page.locator('.mp-capacity');
+  const hasNewJob = async () => ![job, null].includes((await jobOf(world)) ?? null);
+  let made = open;
+  if (leave) {
+    await desk.until(
+      async () => (await shortage.isVisible()) || (await hasNewJob()),
+      'the upload, or why there is none',
+    );
+    const sent = await jobOf(world);
+    if (await hasNewJob()) {
+      await leave();
+      await desk.button('Projects').first().waitFor();
+      // What was given up for another film is a project of its own.
+      const apart = (await projects(world)).find(({ id, job }) => job === sent && id !== open.id);
+      if (apart) made = { ...structuredClone(open), id: apart.id, shown: undefined };
+      await openFilm(world, made);
+    }
+  }
+  const tryAgain = desk.button('Try again');
+  const answer = await desk.until(async () => {
+    if (await shortage.isVisible()) return 'short';
+    // An upload that was left is interrupted.
+    if (leave && (await tryAgain.isVisible())) {
+      await tryAgain.click();
+      await tryAgain.waitFor({ state: 'hidden' });
+    }
+    return (await isOnBoard(world)) && (await hasNewJob()) ? 'made' : null;
+  }, 'the film that is made anew');
+  if (answer === 'short')
+    return `${open.couple}: ${(await shortage.innerText()).replace(/\s+/g, ' ')}`;
+  await newestRound(world);
+  await showBoard(world);
+  if (isCurrent) assert.equal(await speech.count(), speeches, 'It opens with other speech');
+  const added = (await projectIds(world)).filter((id) => !ids.includes(id));
+  // A film that nobody has worked on gives its place to the new one.
+  if (drafts.length > 1) assert.equal(added.length, 1, 'The film of before is not there');
+  if (made === open) for (const id of added) world.films.push({ ...earlier, id });
+  else {
+    open.shown = earlier.shown;
+    world.films.push(made);
+    world.open = made;
+  }
+  return `${open.couple}: clip ${card + 1} in section ${section + 1}, and made the film anew`;
+};
 
 export const projectActions: Action<Known>[] = [
   {
@@ -39,35 +136,24 @@ export const projectActions: Action<Known>[] = [
     name: 'Tag clips and make the film anew',
     often: 0.5,
     isPossible: hasBoard,
-    act: async (world, { below }) => {
-      const { desk, open } = world;
-      const { drafts = [] } = await savedFilm(desk.page);
-      const earlier = { ...structuredClone(open), shown: await look(world) };
-      const [ids, job] = [await projectIds(world), await jobOf(world)];
-      touch(world, 'Tag');
-      await showStep(world, 'Tag');
-      const sections = desk.page.locator('.mp-section');
-      const cards = desk.page.locator('.mp-card');
-      await cards.first().waitFor();
-      const [section, card] = [below(await sections.count()), below(await cards.count())];
-      await sections.nth(section).locator('button').first().click();
-      await cards.nth(card).click();
-      const button = desk.page.locator('.mp-palette-generate');
-      const name = await button.innerText();
-      await button.click();
-      if (name !== 'Generate') return `${open.couple}: clip ${card + 1} had its tag already`;
-      const shortage = desk.page.locator('.mp-capacity');
-      const answer = await desk.until(async () => {
-        if (await shortage.isVisible()) return 'short';
-        return (await isOnBoard(world)) && (await jobOf(world)) !== job ? 'made' : null;
-      }, 'the film that is made anew');
-      if (answer === 'short') return `${open.couple}: ${await shortage.innerText()}`;
-      await newestRound(world);
-      const added = (await projectIds(world)).filter((id) => !ids.includes(id));
-      // A film that nobody has worked on gives its place to the new one.
-      if (drafts.length > 1) assert.equal(added.length, 1, 'The film of before is not there');
-      for (const id of added) world.films.push({ ...earlier, id });
-      return `${open.couple}: clip ${card + 1} in section ${section + 1}, and made the film anew`;
+    act: (world, chance) => makeAnew(world, chance),
+  },
+  {
+    name: 'Leave while footage goes up',
+    often: 0.5,
+    isPossible: hasBoard,
+    act: async (world, chance) => {
+      const { desk } = world;
+      const { told: way, leave } = chance.of(WAYS_OUT);
+      await desk.control('hold', { path: UPLOAD });
+      let left = '';
+      const told = await makeAnew(world, chance, async () => {
+        left = `; ${way} while its footage went up`;
+        await leave(world);
+        await desk.control('release', { path: UPLOAD });
+      });
+      await desk.control('release', { path: UPLOAD });
+      return told + left;
     },
   },
   {
@@ -75,40 +161,46 @@ export const projectActions: Action<Known>[] = [
     often: 0.5,
     isPossible: ({ films }) => films.length > 2,
     act: async (world, { of }) => {
+      const { films, open } = world;
+      return `Deleted a film: ${await removeFilm(world, of(films.filter((one) => one !== open)))}`;
+    },
+  },
+  {
+    name: 'Delete a film right after a start',
+    often: 0.25,
+    isPossible: ({ films }) => films.length > 2,
+    act: async (world, { of }) => {
       const { desk, films, open } = world;
-      const film = of(films.filter((one) => one !== open));
-      const row = await rowOf(world, film);
-      await row.hover();
-      await row.getByRole('button', { name: 'Delete project' }).click();
-      const question = desk.page.getByRole('dialog');
-      const text = await question.locator('p').innerText();
-      await question.getByRole('button', { name: 'Delete', exact: true }).click();
-      await question.waitFor({ state: 'hidden' });
-      films.splice(films.indexOf(film), 1);
-      await desk.until(async () => !(await projectIds(world)).includes(film.id), 'it to go');
-      await desk.page.keyboard.press('Escape');
-      return `Deleted a film: ${text}`;
+      await newestRound(world);
+      await desk.quit();
+      await desk.control('hold', { path: '/jobs' });
+      await desk.start();
+      const text = await removeFilm(world, of(films.filter((one) => one !== open)));
+      await desk.control('release', { path: '/jobs' });
+      await openFilm(world, open);
+      return `Deleted a film before the service had sent its list of jobs: ${text}`;
     },
   },
   {
     name: 'Rename the footage’s folder and find it again',
     often: 0.5,
     isPossible: hasBoard,
-    act: async (world) => {
+    act: async (world, { of }) => {
       const { desk, open } = world;
+      const step = of(['Footage', 'Tag', 'Export'] as const);
       const folder = `${open.couple} ${Date.now() % 10_000}`;
       renameSync(join(desk.drive, open.folder), join(desk.drive, folder));
       for (const film of world.films) if (film.couple === open.couple) film.folder = folder;
       await desk.page.reload();
       await openFilm(world, open);
-      await showStep(world, 'Tag');
+      await showStep(world, step);
       desk.stage.choose(join(desk.drive, folder));
-      await desk.page.locator('.mp-offline').getByRole('button').click();
+      await desk.button('Relink…').filter({ visible: true }).first().click();
       await desk.until(async () => {
         const { files = [] } = await savedFilm(desk.page);
         return files?.every(({ path }) => path.includes(folder));
       }, 'the clips');
-      return `${open.couple}: renamed the folder of the footage and found it again`;
+      return `${open.couple}: renamed the folder of the footage and found it again from ${step}`;
     },
   },
 ];

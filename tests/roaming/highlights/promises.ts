@@ -4,16 +4,19 @@ import { readTimes } from '../../../scripts/sample/told-times.ts';
 import { restoreFilm } from '../../../ui/film/record.ts';
 import { savedFilm } from '../../support/open-film.ts';
 import type { UserPromise } from '../engine.ts';
+import { readMarks } from '../marked-songs.ts';
 import {
   type Known,
   nameOf,
   newestRound,
   projectIds,
+  RECORDER_MARK,
   shots,
   showBoard,
   type World,
 } from './film.ts';
 import { farFromSongs } from './heard.ts';
+import { isRecorded } from './speech.ts';
 
 const FPS = 25;
 /** Clips tell their time in eighths of a second. */
@@ -71,22 +74,52 @@ const soundsAsItsSongs = async (world: World): Promise<void> => {
   );
 };
 
+/** A film that opens with speech takes it from the recorder that was chosen, else from the cameras. */
+const speaksThroughItsRecorder = async (world: World): Promise<void> => {
+  if (!world.open.hasSpeech) return;
+  const { moviePath = '' } = await newestRound(world);
+  await showBoard(world);
+  if ((await world.desk.page.locator('[data-docu-kind=speech]').count()) === 0) return;
+  const isHeard = (await readMarks(moviePath)).includes(RECORDER_MARK);
+  const isChosen = await isRecorded(world);
+  assert.equal(isHeard, isChosen, `The recorder is ${isChosen ? 'not ' : ''}heard`);
+};
+
+const AFTER_FILMS = [
+  'Generate a film',
+  'Generate right after a shot was moved',
+  'Look at another round between a song’s volume and its film',
+  'Unplug the recorder for a moment',
+];
+
 export const promises: UserPromise<Known>[] = [
   {
     promise: 'A film holds what its board shows',
-    after: ['Generate a film'],
+    after: AFTER_FILMS,
     check: holdsItsBoard,
   },
   {
     promise: 'A film sounds as its songs are set',
-    after: ['Generate a film'],
+    after: AFTER_FILMS,
     check: soundsAsItsSongs,
+  },
+  {
+    promise: 'A film speaks through its recorder',
+    after: AFTER_FILMS,
+    check: speaksThroughItsRecorder,
   },
   {
     promise: 'Every film stays until it is deleted, and no other one comes',
     check: async (world) => {
       const ids = world.films.map(({ id }) => id);
       assert.deepEqual((await projectIds(world)).toSorted(), ids.toSorted());
+    },
+  },
+  {
+    promise: 'Nobody hears that a finished film is not finished',
+    check: async ({ desk }) => {
+      const notice = desk.page.getByText(/Your last .* is not finished yet/);
+      assert.equal(await notice.count(), 0, 'It says “Your last film is not finished yet”');
     },
   },
   {

@@ -1,18 +1,25 @@
+import { strict as assert } from 'node:assert';
+import { renameSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import type { Action } from '../engine.ts';
+import { canGenerate, generate } from './board.ts';
 import {
-  isOnBoard,
+  BACK,
+  hasBoard,
   type Known,
+  openFilm,
   RECORDER,
   showBoard,
   showStep,
   songOf,
+  touch,
   type World,
 } from './film.ts';
 
 /** What an editor decides about the speeches that a film opens with. */
 
-const isSpoken = async (world: World) => world.open.hasSpeech && (await isOnBoard(world));
+const isSpoken = async (world: World) => world.open.hasSpeech && (await hasBoard(world));
 
 const scriptWindow = ({ desk }: World): Promise<Page> =>
   desk.until(async () => {
@@ -21,12 +28,33 @@ const scriptWindow = ({ desk }: World): Promise<Page> =>
     return null;
   }, 'the script');
 
+const removeRecorder = ({ desk }: World) => desk.button('Remove recording');
+
+/** Looks where it is chosen. */
+export const isRecorded = async (world: World): Promise<boolean> => {
+  await showStep(world, 'Footage');
+  await world.desk.button('Recorder audio').waitFor();
+  return removeRecorder(world).isVisible();
+};
+
+const chooseRecorder = async (world: World, isWanted: boolean): Promise<void> => {
+  touch(world, 'Footage');
+  if ((await isRecorded(world)) === isWanted) return;
+  if (!isWanted) return removeRecorder(world).click();
+  const { button, page, stage } = world.desk;
+  stage.choose(songOf(world, RECORDER));
+  await button('Recorder audio').click();
+  await page.locator('.sound-files').getByText(RECORDER).waitFor();
+};
+
 export const speechActions: Action<Known>[] = [
   {
     name: 'Choose speech in the script',
     isPossible: isSpoken,
     act: async (world, { below }) => {
       await showStep(world, 'Tag');
+      const goOn = world.desk.page.locator('.mp-palette-generate');
+      const goesBack = (await goOn.innerText()) === BACK;
       const script = world.desk.button('Script');
       await script.click();
       const clips = (await scriptWindow(world)).locator('.doc-clip');
@@ -38,8 +66,13 @@ export const speechActions: Action<Known>[] = [
         'the speech to be chosen, or not',
       );
       await script.click();
-      await showStep(world, 'Export');
-      return `${world.open.couple}: ${before === 'true' ? 'left out' : 'chose'} a speech`;
+      const told = `${world.open.couple}: ${before === 'true' ? 'left out' : 'chose'} a speech`;
+      await showBoard(world);
+      if (below(2) === 0 || !(await canGenerate(world))) return told;
+      const round = await generate(world);
+      await showStep(world, 'Tag');
+      if (goesBack) assert.equal(await goOn.innerText(), BACK);
+      return `${told}, and made round ${round}`;
     },
   },
   {
@@ -66,18 +99,31 @@ export const speechActions: Action<Known>[] = [
     name: 'Add or remove the recorder',
     isPossible: isSpoken,
     act: async (world) => {
-      const { button, page, stage } = world.desk;
-      await showStep(world, 'Footage');
-      const remove = button('Remove recording');
-      const isThere = await remove.isVisible();
-      if (isThere) await remove.click();
-      else {
-        stage.choose(songOf(world, RECORDER));
-        await button('Recorder audio').click();
-        await page.locator('.sound-files').getByText(RECORDER).waitFor();
-      }
+      const isAdded = !(await isRecorded(world));
+      await chooseRecorder(world, isAdded);
       await showStep(world, 'Export');
-      return `${world.open.couple}: ${isThere ? 'removed' : 'added'} the recorder`;
+      return `${world.open.couple}: ${isAdded ? 'added' : 'removed'} the recorder`;
+    },
+  },
+  {
+    name: 'Unplug the recorder for a moment',
+    isPossible: async (world) => (await isSpoken(world)) && (await canGenerate(world)),
+    act: async (world, { below }) => {
+      const { desk, open } = world;
+      await chooseRecorder(world, true);
+      const [path, unplugged] = [songOf(world, RECORDER), join(desk.stage.folder, RECORDER)];
+      renameSync(path, unplugged);
+      const isOpened = below(2) === 0;
+      if (isOpened) {
+        await desk.page.reload();
+        await openFilm(world, open);
+      }
+      await showStep(world, 'Tag');
+      await desk.page.locator('.mp-card').first().waitFor();
+      renameSync(unplugged, path);
+      const round = await generate(world);
+      const when = isOpened ? 'as the film was opened' : 'on the Tag page';
+      return `${open.couple}: the recorder was away ${when}, and there for round ${round}`;
     },
   },
 ];
