@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
@@ -13,6 +13,7 @@ import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { ceremonyHdRenderChannels } from './ceremony-hd-render.ts';
 import { recorderSpans } from './ceremony-sound.ts';
+import { findCutFiles } from './cut-files.ts';
 import { localSourcePath } from './multicam-sources.ts';
 
 const page = testCaller();
@@ -40,6 +41,7 @@ beforeAll(async () => {
 
 interface Refused {
   without?: string;
+  localFiles?: string[];
   edl?: unknown;
   sync?: unknown;
 }
@@ -139,6 +141,7 @@ test('without a recorder the chosen camera is heard, whichever is seen, over the
 test.each([
   ['No local source files were found for this cut', { edl: edl.slice(0, 1), without: 'a.mp4' }],
   ['Connect the drive with the original files.', { without: 'b.mp4' }],
+  ['Connect the drive with the original files.', { localFiles: ['/a.mp4', '/b.mp4', '/r.wav'] }],
   ['The recorder audio file was not found on this computer', { without: 'r.wav' }],
   ['The cut list of this ceremony cannot be read.', { sync: { ...sync, fps: '25,movie=/a.mp4' } }],
 ])('refuses with "%s", and makes nothing', async (error, { without, ...request }: Refused) => {
@@ -148,6 +151,15 @@ test.each([
   expect(reply).toEqual({ ok: false, error });
   expect(page.pushed.at(-1)?.[1]).toEqual({ phase: 'cancelled' });
   expect(delivered()).toEqual(before);
+});
+
+test('a recorder that goes away while the pictures are made is still asked for its sound', () => {
+  const recorder = join(folder, 'leaves.wav');
+  writeFileSync(recorder, '');
+  const aliases = { [sync.recorder ?? '']: recorder };
+  const { fileOf } = findCutFiles({ edl, sync }, { localFiles, aliases });
+  rmSync(recorder);
+  expect(fileOf(sync.recorder)).toBe(recorder);
 });
 
 test('one film is rendered at a time, and a cancelled one leaves nothing, also after a reload', async () => {
