@@ -85,7 +85,7 @@ test('a chapter with two recorders becomes one film, in sync to the end of its l
   expect(told.filter((pct) => pct === 100)).toHaveLength(2);
 });
 
-test('sound that breaks off while it is listened to is no sound', async () => {
+test('sound that breaks off while it is listened to, or whose drive is away, is no sound', async () => {
   const [clip = ''] = clips;
   const recorder = join(folder, 'breaks-off.wav');
   copyFileSync(recorders[0] as string, recorder);
@@ -96,6 +96,8 @@ test('sound that breaks off while it is listened to is no sound', async () => {
     onProgress: (fraction: number) => void (fraction > 0.02 && truncateSync(recorder, 100_000)),
   };
   await expect(prepareLive(preparation, work)).rejects.toThrow(SOURCES_AWAY);
+  const away = { ...preparation, recorders: ['/away.wav'] };
+  await expect(prepareLive(away, work)).rejects.toThrow(SOURCES_AWAY);
 });
 
 test('lips stay with their words in every stretch of a recording', async () => {

@@ -100,8 +100,11 @@ export const prepareLive = async (
     onProgress((READING * ++known) / (files.length + asked.length));
     return file;
   };
-  const read = await readAll(files, (file) => count(readClip(file, signal)));
-  const found = await readAll(asked, (file) => count(readRecorder(file, signal)));
+  // A recorder whose drive is away for a moment is no file without sound.
+  const { read, found } = await whileUnchanged([...files, ...asked], async () => ({
+    read: await readAll(files, (file) => count(readClip(file, signal))),
+    found: await readAll(asked, (file) => count(readRecorder(file, signal))),
+  }));
   // A clip without a length is refused before anything is written.
   const { duration } = liveSlices(read);
   const toHear = secondsOf([...found, ...read]);

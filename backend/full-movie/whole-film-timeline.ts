@@ -4,7 +4,6 @@ import type { FullMovieEditorRequest, TimelineChapter } from '../../common/bridg
 import type { EditorOpenResult } from '../../common/bridge/timelines.ts';
 import { TIMELINE_KIND } from '../../common/films/chapter-kinds.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
-import type { AudioLane } from '../../common/films/timeline-slices.ts';
 import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
@@ -31,21 +30,25 @@ import { buildTimeline } from './timeline-work.ts';
 
 /** All finished chapters on one editor timeline of their original files. */
 
+const requireFiles = (files: string[]): void => {
+  const gone = files.find((file) => !existsSync(file));
+  if (gone === undefined) return;
+  const name = basename(gone);
+  throw new Error(`Cannot read original media: ${name}. Reconnect the source and export again.`);
+};
+
 const forEditor = async (
   chapter: TimelineChapter,
   blackFolder: string,
 ): Promise<TimelineChapter> => {
-  if (chapter.kind === TIMELINE_KIND.live) return liveChapterForEditor(chapter);
+  if (chapter.kind === TIMELINE_KIND.live) {
+    // The cameras would be heard in place of a recorder that is away.
+    requireFiles(chapter.sync.flatMap(({ recorder }) => recorder ?? []));
+    return liveChapterForEditor(chapter);
+  }
   if (chapter.kind === TIMELINE_KIND.multicam) return chapter;
   const { clips, songEnding } = chapter;
   return { ...chapter, clips: await prepareJoinSilenceClips(clips, songEnding, blackFolder) };
-};
-
-const requireSounds = (lanes: AudioLane[]): void => {
-  const gone = lanes.find(({ file }) => isAudioFile(file) && !existsSync(file));
-  if (!gone) return;
-  const name = basename(gone.file);
-  throw new Error(`Cannot read original media: ${name}. Reconnect the source and export again.`);
 };
 
 type CeremonyChapter = Extract<TimelineChapter, { kind: typeof TIMELINE_KIND.multicam }>;
@@ -85,7 +88,7 @@ const openWholeFilm = async (
       }),
   });
   if (film.video.length === 0) throw new Error('Finish at least one chapter first');
-  requireSounds(film.audio);
+  requireFiles(film.audio.flatMap(({ file }) => (isAudioFile(file) ? file : [])));
 
   const [first, ...others] = chapters;
   const title = await deliveryBase({

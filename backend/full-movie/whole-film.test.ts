@@ -231,11 +231,16 @@ test('one chapter gives the timeline its name; without a file its sound is misse
     .map(({ attributes }) => attributes.audioRole);
   // Who switches off the music goes on hearing the guests.
   expect(new Set(roles)).toEqual(new Set(['dialogue.camera', 'dialogue.recorder']));
-  const silent = { ...live(), sync: [] } as TimelineChapter;
-  expect(await call('full-movie-open-in-editor', { editor: 'fcp', chapters: [silent] })).toEqual({
+  const without = async (sync: unknown[]) => {
+    const chapters = [{ ...live(), sync } as TimelineChapter];
+    return call('full-movie-open-in-editor', { editor: 'fcp', chapters });
+  };
+  const missed = (name: string) => ({
     ...{ ok: false },
-    error: 'Cannot read original media: mixed.wav. Reconnect the source and export again.',
+    error: `Cannot read original media: ${name}. Reconnect the source and export again.`,
   });
+  expect(await without([])).toEqual(missed('mixed.wav'));
+  expect(await without([{ status: 'synced', recorder: '/away.wav' }])).toEqual(missed('away.wav'));
   expect(await call('full-movie-open-in-editor', { editor: 'fcp', chapters: [] })).toEqual({
     ...{ ok: false, error: 'Finish at least one chapter first' },
   });
