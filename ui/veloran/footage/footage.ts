@@ -3,6 +3,9 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { followFiles } from '../../film/model/moved-files.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { grantClaims } from '../../media/claims.ts';
+import { findInFoundFolders, foundFolders } from '../../media/found-folders.ts';
+import { missingFiles } from '../../media/missing-files.ts';
 import { relinked } from '../../media/relink.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
 import { noteMoved } from '../../projects/library/moved-footage.ts';
@@ -41,7 +44,7 @@ export interface Footage {
 const isProposal = ({ qualityReviewKey, tagTouched }: FootageFile): boolean =>
   Boolean(qualityReviewKey) && !tagTouched;
 
-const pathOf = ({ path }: FootageFile): string => path;
+const pathOf = ({ path }: { path: string }): string => path;
 
 /** The same list where none of the files is in it. */
 const withoutPaths = (files: FootageFile[], paths: string[]): FootageFile[] => {
@@ -108,6 +111,19 @@ export const createFootage = (
     else changeFiles(now, new Map(moved));
   };
 
+  /** Where other films have found theirs, also while nobody looks at these. */
+  const takeFound = async (): Promise<void> => {
+    if (state.getState().reach !== 'offline') return;
+    const clips = film
+      .getState()
+      .files.map(({ path, duration = 0 }, id) => ({ id, path, duration }));
+    const away = new Set(await missingFiles(clips.map(pathOf)));
+    const claims = await findInFoundFolders(clips.filter(({ path }) => away.has(path)));
+    const granted = grantClaims(claims, clips, {});
+    const moved = new Map([...granted].map(([id, path]) => [clips[id]?.path ?? path, path]));
+    if (moved.size > 0) takeRelinked({ moved });
+  };
+
   return {
     state,
     changeFiles,
@@ -128,6 +144,7 @@ export const createFootage = (
       const stops = [
         ...[follow(), followCaptureDates(film), followRememberedTags(film, findFilms)],
         relinked.subscribe(takeRelinked),
+        ...[foundFolders, state].map((news) => news.subscribe(() => void takeFound())),
       ];
       return () => {
         for (const stop of stops) stop();

@@ -1,10 +1,14 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { scanOf } from '../../../tests/support/film.ts';
 import { openBoard } from '../../../tests/support/open-board.ts';
 import { fileTagMap, tagsChangedSince } from '../../film/model/file-tags.ts';
-import { followFiles } from '../../film/model/moved-files.ts';
+import { filesBesideFootage, followFiles } from '../../film/model/moved-files.ts';
 import { isDupScanComplete } from '../../film/model/scan-records.ts';
 import { restoreFilm } from '../../film/record.ts';
+import { noteFound } from '../../media/found-folders.ts';
 import { createFootage } from './footage.ts';
 
 test('a film whose clips were found elsewhere needs neither a new scan nor a new round', () => {
@@ -53,4 +57,30 @@ test('what is taken back on the board after clips were found elsewhere has them 
   footage.changeFiles(film.getState().files, new Map([['/old/A1.mp4', '/new/A1.mp4']]));
   board.undo();
   expect(film.getState().drafts).toEqual([{ ...round, picks: picks('/new') }]);
+});
+
+test('where a clip lay before it was found is no file to look for', () => {
+  const file = { path: '/new/A1.mp4', name: 'A1.mp4', earlierPaths: ['/old/A1.mp4'] };
+  const film = restoreFilm({ files: [file], submittedFiles: [file] });
+  expect(filesBesideFootage(film)).not.toContain('/old/A1.mp4');
+});
+
+test('clips beside those that another film has found are found by themselves', async () => {
+  openCloudPage({
+    getCaptureTimes: async () => ({}),
+    checkFilesExist: async (paths) => paths.map((path) => path.startsWith('/new/')),
+    resolveMediaPaths: async (paths) =>
+      paths.map((path) => ({ path, exists: path.startsWith('/new/') })),
+    probeDurations: async (paths) => ({
+      ok: true,
+      durationsByPath: Object.fromEntries(paths.map((path) => [path, 3])),
+    }),
+  });
+  Object.assign(window, { addEventListener() {}, removeEventListener() {} });
+  const files = [{ path: '/old/A1.mp4', name: 'A1.mp4', duration: 3 }];
+  const film = createStore<FlowState>(() => restoreFilm({ files }));
+  const stop = createFootage(film, async () => []).follow();
+  noteFound(new Map([['/old/B1.mp4', '/new/B1.mp4']]));
+  await vi.waitFor(() => expect(film.getState().files[0]?.path).toBe('/new/A1.mp4'));
+  stop();
 });
