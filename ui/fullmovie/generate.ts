@@ -52,16 +52,26 @@ const textOf = (error: unknown): string =>
   sanitizeErrorMessage(error instanceof Error ? error.message : '') || 'The film could not start.';
 
 export const createGenerate = ({ record, reports, screen, save }: Parts) => {
-  /** What keeps the chapters from being made; empty when nothing does. */
-  const prepare = async (chapters: FullMovieChapter[]): Promise<string> => {
+  /** Asks for the drive of the first chapter that lacks files; empty when none does. */
+  const askForDrive = async (chapters: FullMovieChapter[]): Promise<string> => {
     const { ceremony } = record.getState();
     const check = desktopBridge()?.checkFilesExist;
     for (const chapter of chapters) {
-      if (await allFilesOnline(sourceFilesOf(chapter, ceremony), check)) continue;
+      const files = sourceFilesOf(chapter, ceremony);
+      if (files.length === 0 || (await allFilesOnline(files, check))) continue;
       const message = `${chapter.name}: connect the drive with the original files.`;
       screen.setState({ awaited: { message, chapterId: chapter.id } });
       return message;
     }
+    return '';
+  };
+
+  /** What keeps the chapters from being made; empty when nothing does. */
+  const prepare = async (chapters: FullMovieChapter[]): Promise<string> => {
+    // A chapter whose drive is away is not ready for that reason alone.
+    const away = await askForDrive(chapters);
+    if (away) return away;
+    if (openChapters(record.getState(), reports.getState()).isIncomplete) return NOT_READY;
     for (const chapter of chapters) {
       const { api } = reportOf(reports.getState(), chapter);
       if ((await api?.preflight?.()) === false)
@@ -81,8 +91,8 @@ export const createGenerate = ({ record, reports, screen, save }: Parts) => {
   return async (): Promise<void> => {
     const told = reports.getState();
     if (screen.getState().isStarting || isMaking(record.getState(), told)) return;
-    const { open, isIncomplete } = openChapters(record.getState(), told);
-    if (open.length === 0 || isIncomplete) {
+    const { open } = openChapters(record.getState(), told);
+    if (open.length === 0) {
       screen.setState({ message: NOT_READY });
       return;
     }

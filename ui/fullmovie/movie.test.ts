@@ -221,7 +221,10 @@ test('Generate starts every open chapter, or none and says why', async () => {
 
   movie.changeChapters((chapters) => chapters.filter(({ flow }) => flow));
   missing.add('/closing.mp4');
+  // Without its files it is not ready either.
+  say('closing', { ready: false });
   expect(await message()).toBe('Outro: connect the drive with the original files.');
+  say('closing');
   const nameLast = (name: string) =>
     movie.changeChapters(([first, last]) => (first && last ? [first, { ...last, name }] : []));
   nameLast('חופה');

@@ -99,6 +99,9 @@ const missingIn = (cut: Ceremony, isCeremony: boolean): string | null => {
   return isCeremony ? 'a sound recorder or camera audio' : 'a sound recorder';
 };
 
+/** What failed, for want of a line or a drive, may be begun again as it is. */
+const canBegin = ({ phase }: Ceremony): boolean => phase === 'setup' || phase === 'error';
+
 const hasAllInputs = (cut: Ceremony): boolean =>
   Boolean(pruneUntaggedFootage(cut.cameras)[0]?.files.length) &&
   missingIn(cut, false) === null &&
@@ -249,16 +252,14 @@ export const createSetup = (
       (moved) => change(withMovedFiles(cut.getState(), moved)),
     ),
     isReady: () =>
-      cut.getState().phase === 'setup' &&
-      !state.getState().isChecking &&
-      hasAllInputs(cut.getState()),
+      canBegin(cut.getState()) && !state.getState().isChecking && hasAllInputs(cut.getState()),
 
     missing: () =>
       cut.getState().phase === 'setup' ? missingIn(cut.getState(), isCeremony) : null,
 
     generate: async () => {
-      const { cameras, phase } = cut.getState();
-      if (state.getState().isChecking || phase !== 'setup') return;
+      const { cameras } = cut.getState();
+      if (state.getState().isChecking || !canBegin(cut.getState())) return;
       if (findSharedCameraFile(cameras)) return refuse(SHARED_FILE);
       const filled = pruneUntaggedFootage(cameras).filter(({ files }) => files.length > 0);
       if (filled.length > MAX_CAMERAS) return refuse(TOO_MANY_CAMERAS);
