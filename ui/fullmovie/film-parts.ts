@@ -122,6 +122,10 @@ export const findParts = async (
   return parts;
 };
 
+/** Films that are there, and what the others are made of. */
+export const filesOfParts = (parts: FilmPart[]): string[] =>
+  parts.flatMap(({ films, missing }) => missing?.sources ?? films.map(({ path }) => path));
+
 export const countMissing = (parts: FilmPart[]): number =>
   parts.filter(({ missing }) => missing).length;
 

@@ -11,11 +11,12 @@ import { addToast } from '../kit/toasts.tsx';
 import { LONGEST_LOOK_MS } from '../media/files-online.ts';
 import { whileAnyAway, whileAway } from '../media/while-away.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
+import { whileSilent } from '../service/request-while-heard.ts';
 import { fileManager } from '../shared/file-manager.ts';
 import { inTime } from '../shared/in-time.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { markExport, unmarkExport } from './export-mark.ts';
-import { countMissing, FilesAway, findParts, makeFilms } from './film-parts.ts';
+import { countMissing, FilesAway, filesOfParts, findParts, makeFilms } from './film-parts.ts';
 import { cutOfChapter } from './model/chapter-cut.ts';
 import { chapterFilms } from './model/chapter-films.ts';
 import { areOpen, isChapterDone, reportOf } from './model/chapter-status.ts';
@@ -23,7 +24,7 @@ import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import type { Movie } from './movie.ts';
-import { filesOfPlan, findCutJob, loadCutPlan } from './multicam/cut-plan.ts';
+import { filesOfPlan, findCutJob, loadCutPlan, UNHEARD } from './multicam/cut-plan.ts';
 import { tellIfTimelineWaits } from './timeline-waits.ts';
 
 interface State {
@@ -51,6 +52,8 @@ export interface WholeFilm {
 }
 
 export const OLDER = 'The export has the chapters as they were when it began.';
+
+const DRIVE_BACK = 'The drive is back. Export again.';
 
 const NOT_EXPORTED = 'The export did not finish.';
 
@@ -110,9 +113,9 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     );
   };
 
-  const whileTold = (message: string) => ({
+  const whileTold = (message: string, next = '') => ({
     isTold: () => screen.getState().message === message,
-    takeBack: () => screen.setState({ message: '' }),
+    takeBack: () => screen.setState({ message: next }),
   });
 
   const end = async (): Promise<void> => {
@@ -161,6 +164,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     const job = await findCutJob(cut);
     if (!job?.edlUrl || !job.syncUrl) return null;
     const plan = await loadCutPlan(cut, job).catch((cause) => {
+      if (errorMessage(cause) === UNHEARD) throw cause;
       throw new Error(`${name}: could not load the cut list`, { cause });
     });
     return { ...plan, name, kind: TIMELINE_KIND.multicam };
@@ -188,9 +192,11 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (projectId === movie.projectId && still())
           tell(100 * (1 - own.joining) + own.joining * (Number(pct) || 0));
       });
+      let needed: string[] = [];
       try {
         const parts = await findParts(movie, finished());
         if (!still()) return;
+        needed = filesOfParts(parts);
         const count = countMissing(parts);
         // To be joined counts as much as to be made.
         own.joining = 1 / (count + 1);
@@ -229,6 +235,10 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         screen.setState({ message });
         own.failure = message;
         if (error instanceof FilesAway) whileAway({ files: error.files, ...whileTold(message) });
+        else if (message === UNHEARD) whileSilent(whileTold(message));
+        // Its user may have been elsewhere while it stopped.
+        else
+          void whileAnyAway({ error: message, files: needed, ...whileTold(message, DRIVE_BACK) });
         if (!own.isSeen())
           addToast({ message: `The full movie was not exported: ${message}`, type: 'error' });
       } finally {
@@ -286,7 +296,8 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!still()) return;
         const message = errorMessage(error);
         screen.setState({ message });
-        void whileAnyAway({ files: needed, ...whileTold(message) });
+        if (message === UNHEARD) whileSilent(whileTold(message));
+        else void whileAnyAway({ error: message, files: needed, ...whileTold(message) });
       } finally {
         if (still()) state.setState({ isBuildingTimeline: false });
       }

@@ -43,8 +43,15 @@ export const whileAway = (told: Told): void => {
   );
 };
 
+/** Whatever missed a drive asks for it, and that may be back before anybody looks. */
+const ASKS_FOR_DRIVE = /connect the |not found on this computer/i;
+
 /** The same for what may have failed for want of a file, or for another reason. */
-export const whileAnyAway = async (told: Told): Promise<void> => {
-  const files = await missingFiles(told.files);
+export const whileAnyAway = async ({
+  error = '',
+  ...told
+}: Told & { error?: string }): Promise<void> => {
+  const isAsked = ASKS_FOR_DRIVE.test(error);
+  const files = isAsked ? told.files : await missingFiles(told.files);
   if (files.length > 0) whileAway({ ...told, files });
 };

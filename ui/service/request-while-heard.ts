@@ -39,3 +39,12 @@ export const requestWhileHeard = async <Reply>(
     throw error;
   }
 };
+
+/** What is said of a service that does not answer is taken back once it does. */
+export const whileSilent = (told: { isTold: () => boolean; takeBack: () => void }): void => {
+  const stop = line.subscribe(({ isSilent }) => {
+    if (isSilent) return;
+    stop();
+    if (told.isTold()) told.takeBack();
+  });
+};

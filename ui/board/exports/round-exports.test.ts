@@ -30,8 +30,8 @@ const answering = (answer?: () => Promise<EditorOpenResult>) => {
   const editors = { openTimelineInEditor: take, openTimelineInResolve: take };
   const checkFilesExist = async (paths: string[]) => paths.map((path) => path !== '/gone.mp4');
   const films = { openTimelineInFcp: take, exportDraftMovie: take, checkFilesExist };
-  const desktopBridge = { ...editors, ...films };
-  vi.stubGlobal('window', { desktopBridge: answer && desktopBridge });
+  const desktopBridge = { ...editors, ...films, resolveMediaPaths: async () => [] };
+  vi.stubGlobal('window', { desktopBridge: answer && desktopBridge, addEventListener() {} });
   return asked;
 };
 

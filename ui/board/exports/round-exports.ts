@@ -4,6 +4,7 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { missingFiles, offlineText } from '../../media/missing-files.ts';
+import { whileAway } from '../../media/while-away.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { fileManager } from '../../shared/file-manager.ts';
 import type { Board } from '../board.ts';
@@ -70,7 +71,11 @@ const report = async (
   const result = await open()?.catch(() => null);
   if (!result?.ok) {
     const away = await missingFiles(originalsOf(board, texts.round));
-    notice.say(away.length > 0 ? offlineText(away, []) : texts.failed);
+    const line = away.length > 0 ? offlineText(away, []) : texts.failed;
+    notice.say(line);
+    // They may lie elsewhere by now: what is asked for can be relinked.
+    const isTold = () => notice.text.getState() === line;
+    if (away.length > 0) whileAway({ files: away, isTold, takeBack: () => notice.say('') });
   } else notice.say(result.opened ? texts.opened : texts.waiting);
   end();
 };

@@ -3,7 +3,7 @@ import type { LiveChapterResult } from '../../../common/films/live-chapter.ts';
 import { liveSourceFiles } from '../../../common/films/live-source-plan.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
-import { whileAnyAway, whileAway } from '../../media/while-away.ts';
+import { whileAnyAway } from '../../media/while-away.ts';
 import type { FilmWork, FullFilm } from '../model/hand-over.ts';
 import { DRIVE_AWAY } from '../monitor/chapter-monitor.ts';
 import { neededFiles, prepareLive, renderLive } from './chapter-work.ts';
@@ -13,6 +13,7 @@ import type { LiveHost } from './host.ts';
 export const MOST_FILES = 100;
 export const TOO_MANY_FILES = `Live supports up to ${MOST_FILES} files per chapter. Split the footage into more chapters.`;
 const NOT_PREPARED = 'This chapter could not be prepared.';
+const DRIVE_BACK = 'The drive is back. Generate the full movie again.';
 /** A longer text is a program's own. */
 const LONGEST_ERROR = 180;
 
@@ -54,8 +55,7 @@ export const createPreparing = ({ part, change }: LiveHost): Preparing => {
       state.setState({ error: '' });
       onBack?.();
     };
-    if (error === DRIVE_AWAY) whileAway({ files, isTold, takeBack });
-    else void whileAnyAway({ files, isTold, takeBack });
+    void whileAnyAway({ error, files, isTold, takeBack });
   };
 
   /** While the chapter shows how far it is; null: it was cancelled. */
@@ -96,7 +96,8 @@ export const createPreparing = ({ part, change }: LiveHost): Preparing => {
       const { message } = cause as Error;
       const isLong = message.length >= LONGEST_ERROR;
       const error = isLong ? `${NOT_PREPARED} Check the source files.` : message;
-      fail(error, [...files, ...recorders]);
+      // Its user may have been elsewhere while it stopped.
+      fail(error, [...files, ...recorders], () => state.setState({ error: DRIVE_BACK }));
     }
   };
 

@@ -18,17 +18,12 @@ export const cutJob = (cut: Ceremony): CloudJob | undefined => {
   return useProjectsAndJobs.getState().jobs.find(({ jobId }) => jobId === wanted);
 };
 
-const UNHEARD =
+/** Holds until the service answers again. */
+export const UNHEARD =
   'The Tovix service can’t be reached now, and only it knows how this was cut. Try again in a moment.';
 
-/**
- * The list of jobs may not have come yet, or be an old one: a job that is not in it is asked for. Null:
- * the service has none any more. Fails where that cannot be known now.
- */
-export const findCutJob = async (cut: Ceremony): Promise<CloudJob | null> => {
-  const jobId = cutJobId(cut);
-  const listed = cutJob(cut);
-  if (listed || !jobId) return listed ?? null;
+/** Null: the service has none any more. Fails where that cannot be known now. */
+const askForJob = async (jobId: string): Promise<CloudJob | null> => {
   try {
     return await getJob(jobId);
   } catch (error) {
@@ -36,6 +31,12 @@ export const findCutJob = async (cut: Ceremony): Promise<CloudJob | null> => {
     if ((error as Partial<ApiError>).status === 404) return null;
     throw error;
   }
+};
+
+/** The list of jobs may not have come yet, or be an old one: a job that is not in it is asked for. */
+export const findCutJob = async (cut: Ceremony): Promise<CloudJob | null> => {
+  const jobId = cutJobId(cut);
+  return cutJob(cut) ?? (jobId ? askForJob(jobId) : null);
 };
 
 export type CutPlan = Required<Pick<CeremonyCutRequest, 'edl' | 'sync' | 'localFiles' | 'aliases'>>;
@@ -52,19 +53,25 @@ export const filesOfPlan = ({
   return Object.entries(aliases).flatMap(([alias, path]) => (named.has(alias) ? path : []));
 };
 
-/** How the service cut it, and the user's own files in it. */
-export const loadCutPlan = async (cut: Ceremony, known?: CloudJob | null): Promise<CutPlan> => {
-  const job = known ?? (await findCutJob(cut));
+const fetchCut = async (job: CloudJob | null) => {
   if (!job?.edlUrl || !job.syncUrl) throw new Error('This cut has no timeline data on the server');
   const bridge = desktopBridge();
   const [edl, sync] = await Promise.all([
     bridge?.fetchJson(job.edlUrl),
     bridge?.fetchJson(job.syncUrl),
   ]);
-  if (!edl?.ok || !sync?.ok) throw new Error('Could not load the cut list');
+  return edl?.ok && sync?.ok ? { edl: edl.data, sync: sync.data } : null;
+};
+
+/** How the service cut it, and the user's own files in it. */
+export const loadCutPlan = async (cut: Ceremony, known?: CloudJob | null): Promise<CutPlan> => {
+  const job = known ?? (await findCutJob(cut));
+  // A line that fails for a moment is no list that is gone.
+  const found = (await fetchCut(job)) ?? (job && (await fetchCut(await askForJob(job.jobId))));
+  if (!job || !found) throw new Error('Could not load the cut list');
   const { uploadedFiles, cameras, audioFile } = cut;
   // The setup may have changed since; cuts of older versions have only that.
   const aliases =
     uploadedFiles[job.jobId] ?? multicamAliasMap(pruneUntaggedFootage(cameras), audioFile);
-  return { edl: edl.data, sync: sync.data, localFiles: Object.values(aliases), aliases };
+  return { ...found, localFiles: Object.values(aliases), aliases };
 };

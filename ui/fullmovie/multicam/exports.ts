@@ -10,6 +10,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { whileAnyAway } from '../../media/while-away.ts';
 import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
+import { whileSilent } from '../../service/request-while-heard.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { ChapterEditor, FilmWork, FullFilm } from '../model/hand-over.ts';
 import type { Ceremony } from '../model/movie-record.ts';
@@ -21,6 +22,7 @@ import {
   filesOfPlan,
   findCutJob,
   loadCutPlan,
+  UNHEARD,
 } from './cut-plan.ts';
 import type { CutHost } from './host.ts';
 
@@ -110,8 +112,12 @@ export const createCutExports = (host: CutHost): CutExports => {
   const fail = (cause: unknown): void => {
     const error = errorMessage(cause);
     change({ error });
-    const isTold = () => cut.getState().error === error;
-    void whileAnyAway({ files: needed, isTold, takeBack: () => change({ error: '' }) });
+    const told = {
+      isTold: () => cut.getState().error === error,
+      takeBack: () => change({ error: '' }),
+    };
+    if (error === UNHEARD) whileSilent(told);
+    else void whileAnyAway({ error, files: needed, ...told });
   };
 
   /** The film is there, whoever waited for it. */
