@@ -3,6 +3,7 @@ import type { FullMovieChapter } from '../../common/projects/full-movie-project.
 import { desktopBridge } from '../bridge.ts';
 import { allFilesOnline } from '../media/files-online.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
+import { cutOfChapter } from './model/chapter-cut.ts';
 import {
   type ChapterReport,
   chapterStatusPill,
@@ -39,8 +40,22 @@ const openChapters = ({ chapters, ceremony }: MovieRecord, reports: Reports) => 
   return { open, isIncomplete: chapters.length === 0 || !areReady };
 };
 
+/** Why a chapter has no film: its own card, which says so too, may be closed. */
+const failureNow = ({ chapters, ceremony }: MovieRecord, reports: Reports): string => {
+  const failed = chapters.find((chapter) => {
+    const report = reportOf(reports, chapter);
+    const { tone } = chapterStatusPill(chapter, report, ceremony);
+    return tone === 'fail' && !isChapterDone(chapter, report, ceremony);
+  });
+  if (!failed) return '';
+  const cut = failed.engine === 'zaze' ? ceremony : cutOfChapter(failed);
+  const reason = sanitizeErrorMessage(failed.flow?.runError || cut.error);
+  return reason && `${failed.name}: ${reason}`;
+};
+
 /** What stands beside Generate; that chapters are missing holds for as long as they are. */
 export const messageNow = (message: string, record: MovieRecord, reports: Reports): string => {
+  if (!message) return failureNow(record, reports);
   if (message !== NOT_READY) return message;
   const { open, isIncomplete } = openChapters(record, reports);
   if (!isIncomplete) return '';

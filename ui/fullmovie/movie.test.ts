@@ -257,7 +257,7 @@ test('a movie whose ceremony was removed opens without a look at it', () => {
   expect(openMovie(initial).record.getState().viewedChapterId).toBeNull();
 });
 
-test('that chapters are missing is told until each of them has its film', async () => {
+test('what chapters lack, or failed at, is told until each of them has its film', async () => {
   const movie = openMovie();
   const told = () =>
     messageNow(movie.screen.getState().message, movie.record.getState(), movie.reports.getState());
@@ -268,6 +268,10 @@ test('that chapters are missing is told until each of them has its film', async 
   const api = { ready: false, run: () => {}, missing: 'a sound recorder' };
   movie.reportsOf('opening').onApi(api);
   expect(told()).toBe('Intro needs a sound recorder.');
+  movie.screen.setState({ message: '' });
+  movie.reportsOf('opening').onChange({ flow: { runError: 'No connection.' } });
+  movie.reportsOf('opening').onReport({ hasFailed: true });
+  expect(told()).toBe('Intro: No connection.');
   movie.reportsOf('opening').onReport({ timeline: { clips: [{}] } as MontageTimeline });
   expect(told()).toBe('');
 });
