@@ -15,6 +15,7 @@ import {
   expectOpen,
   expectSoon,
   forget,
+  isKind,
   type Kind,
   type Known,
   type Note,
@@ -132,11 +133,10 @@ const removing: Action<Known>[] = [
   {
     name: 'Delete the open film from its own list',
     often: 0.5,
-    isPossible: ({ works }) => works.some(({ kind }) => kind !== 'media-pool'),
+    isPossible: isKind('highlights'),
     act: async (world, chance) => {
-      const { desk, works } = world;
-      const { kind } = chance.of(works.filter((work) => work.kind !== 'media-pool'));
-      await openOne(world, kind, chance);
+      const { desk } = world;
+      await openOne(world, 'highlights', chance);
       await desk.page.getByTitle('Saved projects').click();
       const own = desk.page.locator('.vel-projectrow.is-current');
       const name = (await own.locator('button').first().getAttribute('title')) ?? '';

@@ -62,26 +62,35 @@ export const expectSoon = async <Seen>(
   });
 };
 
+const viewsOf = ({ page }: Desk) => page.getByRole('navigation', { name: 'Views' });
+
+/** What is shown already needs no press. */
+const choose = async (button: Locator): Promise<void> => {
+  const isChosen = (element: Element) =>
+    element.matches('[aria-current="page"], [aria-selected="true"]');
+  if (!(await button.evaluate(isChosen))) await button.click();
+};
+
 /** From any screen, as its user goes. */
 export const showView = async (desk: Desk, view: 'Projects' | 'CRM'): Promise<void> => {
-  const rail = desk.page.getByRole('navigation', { name: 'Views' });
-  const inRail = rail.getByRole('button', { name: view, exact: true });
+  const inRail = viewsOf(desk).getByRole('button', { name: view, exact: true });
   const ways = ['All projects', 'Back to your picks', 'Show projects', 'Projects'].map(desk.button);
   await desk.until(async () => {
     if (await inRail.isVisible()) return true;
     for (const way of ways)
       if (await way.isVisible()) {
-        await way.click();
+        // Another screen may take its place at this moment, as after a reload.
+        await way.click({ timeout: 2000 }).catch(() => {});
         return false;
       }
     return false;
   }, 'a way to the projects');
-  await inRail.click();
+  await choose(inRail);
 };
 
 export const showRows = async (desk: Desk, tab: string): Promise<void> => {
   await showView(desk, 'Projects');
-  await desk.page.getByRole('tab', { name: TABS[tab] }).click();
+  await choose(desk.page.getByRole('tab', { name: TABS[tab] }));
 };
 
 export const rows = ({ page }: Desk) => page.locator('.project-row');
@@ -100,7 +109,7 @@ export const couples = ({ page }: Desk) => page.locator('.crm-couple');
 
 export const showCouples = async (desk: Desk): Promise<void> => {
   await showView(desk, 'CRM');
-  await desk.page.getByRole('tab', { name: 'Couples' }).click();
+  await choose(desk.page.getByRole('tab', { name: 'Couples' }));
 };
 
 /** What the rows of the couples say; films of one wedding share it. */
@@ -134,6 +143,7 @@ const clipNames = ({ firstClip }: Work): string[] =>
 /** On whatever screen its project opens, there is nothing but its own. */
 export const expectOpen = async (desk: Desk, work: Work): Promise<void> => {
   const { page, until } = desk;
+  await viewsOf(desk).waitFor({ state: 'hidden' });
   if (work.kind === 'highlights') {
     const own = clipNames(work);
     const opened = async () => {
