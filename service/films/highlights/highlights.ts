@@ -1,6 +1,7 @@
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import { arrange } from '../../cutting/arrangement.ts';
 import { castSlots, type Shot } from '../../cutting/casting.ts';
+import { centreMarks, placeWanted } from '../../cutting/wanted-moments.ts';
 import { readFootage, refuseSection, watchFootage } from '../../footage/job-footage.ts';
 import {
   chooseMoment,
@@ -106,16 +107,19 @@ const makeHighlights =
 
     const arranged: Shot[] = [];
     for (const section of sections) {
-      const wanted = slots.filter((slot) => normalizeSectionId(slot.section) === section);
+      const inSection = slots.filter((slot) => normalizeSectionId(slot.section) === section);
       const own = sources.filter((source) => source.section === section);
+      const wanted = placeWanted(inSection, own, job.settings);
+      const open = inSection.filter((slot) => wanted.every((shot) => shot.slot !== slot));
+      const seen = wanted.map(({ moment }) => moment);
       const cast =
-        (await castSlots(wanted, own, timesOf(music.beats))) ??
+        (await castSlots(open, own, timesOf(music.beats), seen)) ??
         refuseSection(
-          wanted[0]?.section_label || section,
+          inSection[0]?.section_label || section,
           footage.filter((source) => source.section === section),
           own,
         );
-      arranged.push(...(await arrange(cast, own, strength)));
+      arranged.push(...centreMarks(await arrange([...wanted, ...cast], own, strength)));
       signal.throwIfAborted();
     }
     arranged.sort((a, b) => a.slot.start - b.slot.start);

@@ -66,16 +66,17 @@ interface Order {
   /** The film that has the files already. */
   earlier?: string;
   preferencesId?: string;
+  momentPicks?: Record<string, number[]>;
 }
 
 const generate = async (contract: unknown, files: JobFile[], order: Order = {}) => {
-  const { earlier, preferencesId } = order;
+  const { earlier, ...wishes } = order;
   const nameOf = ({ path }: JobFile) => basename(path);
   const job = await call('POST', '/jobs', {
     files: files.map((file) => ({ filename: nameOf(file), size: 1 })),
     settings: {
       ...{ mode: 'veloran', songFilename: 'music.wav', approvedSongContract: contract },
-      preferencesId,
+      ...wishes,
       sourceTags: Object.fromEntries(
         files.flatMap((file) => (file.section ? [[nameOf(file), file.section]] : [])),
       ),
@@ -172,11 +173,16 @@ test('two songs and small clips become a film that can be rendered as it is prop
     expect(end).toBeLessThanOrEqual(CLIP_SECONDS);
   }
 
-  // Another film of the same clips takes over what was measured of them, and follows its wishes.
+  // Another film of the same clips takes over what was measured of them, and follows its wishes:
+  // a second that was marked is seen.
   const unwanted = film[0].file;
   const text = `Without ${unwanted}. No drone shots.`;
   const { id } = await call('POST', '/documentary/preferences', { text, images: [{}] });
-  const again = await generate(contract, files, { earlier: done.jobId, preferencesId: id });
+  const { file: marked, start } = film[1];
+  const second = start > 1 ? 0.5 : CLIP_SECONDS - 0.5;
+  const again = await generate(contract, files, {
+    ...{ earlier: done.jobId, preferencesId: id, momentPicks: { [marked]: [second] } },
+  });
   expect(again.status).toBe('done');
   const measures = (jobId: string) =>
     stat(join(house.dataFolder, 'jobs', jobId, 'upload-0.measures'));
@@ -186,6 +192,9 @@ test('two songs and small clips become a film that can be rendered as it is prop
     tovix_edit.order.includes(section_rank),
   );
   expect(shown.map(({ file }: { file: string }) => file)).not.toContain(unwanted);
+  const withMark = shown.find(({ file }: { file: string }) => file === marked);
+  expect(withMark.start).toBeLessThanOrEqual(second);
+  expect(withMark.end).toBeGreaterThanOrEqual(second);
   expect(tovix_edit.preference_reports).toMatchObject([
     [
       { request: `Without ${unwanted}.`, status: 'applied' },

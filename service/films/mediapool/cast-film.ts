@@ -1,5 +1,6 @@
 import { arrange } from '../../cutting/arrangement.ts';
 import { castSlots, type Shot } from '../../cutting/casting.ts';
+import { centreMarks, placeWanted } from '../../cutting/wanted-moments.ts';
 import { type Footage, refuseSection } from '../../footage/job-footage.ts';
 import type { Source } from '../../footage/moments.ts';
 import type { Fields } from '../../requests/fields.ts';
@@ -7,7 +8,6 @@ import { buildContract, type Slot } from '../../songs/cut-map.ts';
 import { holdShots, isScarce, stumbles, withinFootage } from './scarce-footage.ts';
 import type { SectionClips } from './section-clips.ts';
 import type { Soundtrack } from './soundtrack.ts';
-import { centreMarks, placeWanted } from './wanted-moments.ts';
 
 export type FilmMaterial = {
   /** Of the job: what the editor marked. */

@@ -12,6 +12,7 @@ import type { SongContract } from '../../../common/films/song-contract.ts';
 import type { SongAnalysis } from '../../../common/films/songs.ts';
 import type { SoundMap } from '../../../common/films/sound-map.ts';
 import { firstScanGate } from '../../film/model/first-scan-gate.ts';
+import { momentStepSeconds } from '../../film/model/moment-policy.ts';
 import { qualityReviewEnabled } from '../../film/model/quality-review.ts';
 import { normalizeSongContract } from '../../film/model/song-contract.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
@@ -154,6 +155,7 @@ const settingsOf = (
   const { documentary, weddingDate, fullMovieChapter, sourceMediaByPath = {} } = film;
   const songAnalysis = normalizeSongAnalysis(film.songAnalysis, song.duration ?? 0);
   const tagged = made.sources.filter(({ tag }) => tag);
+  const marked = tagged.filter(({ moments }) => moments?.length);
   return {
     mode: 'veloran',
     editorialPlanVersion: 1,
@@ -188,6 +190,14 @@ const settingsOf = (
     ...(tagged.length > 0 && {
       sourceTags: Object.fromEntries(
         tagged.map(({ cloudName, tag }) => [cloudName, normalizeSectionId(tag)]),
+      ),
+    }),
+    ...(marked.length > 0 && {
+      momentPicks: Object.fromEntries(
+        marked.map(({ cloudName, moments = [], duration = 0 }) => [
+          cloudName,
+          moments.map((start) => start + momentStepSeconds(duration) / 2),
+        ]),
       ),
     }),
   };

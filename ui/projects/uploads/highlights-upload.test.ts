@@ -55,7 +55,9 @@ test('a film goes up whole: its maps, its clips and its song', async () => {
   const seen: UploadProgress[] = [];
   const { id } = await run({
     ...filmOf(clips, song),
-    clips: [...clips, { ...(clips[0] as FootageFile), tag: 'party' }],
+    clips: [...clips, { ...(clips[0] as FootageFile), tag: 'party' }].map((clip) =>
+      clip.tag ? { ...clip, moments: [0, 10] } : clip,
+    ),
     sourceMediaByPath: { '/card/1.mp4': { source_fps: 50, in_camera_slow: true } },
     song: { ...song, trimStart: 1, trimEnd: 59.8 },
     onProgress: (progress) => seen.push(progress),
@@ -70,7 +72,7 @@ test('a film goes up whole: its maps, its clips and its song', async () => {
   expect(Object.keys(settings)).toEqual([
     ...['mode', 'editorialPlanVersion', 'supportsExtendedHolds', 'sourceMedia', 'firstScan'],
     ...['clientProjectId', 'songFilename', 'songTrimStart', 'songTrimEnd'],
-    ...['approvedSongContract', 'veloranSections', 'sourceTags'],
+    ...['approvedSongContract', 'veloranSections', 'sourceTags', 'momentPicks'],
   ]);
   expect(settings).toMatchObject({
     sourceMedia: {
@@ -80,6 +82,8 @@ test('a film goes up whole: its maps, its clips and its song', async () => {
     songTrimStart: 1,
     songTrimEnd: 0,
     sourceTags: { '2.mp4': 'party' },
+    // The middles of its marked moments.
+    momentPicks: { '2.mp4': [5, 15] },
   });
   expect(page.puts.sort()).toEqual([
     ...clips.map(({ path }) => `${path}.proxy`),

@@ -1,8 +1,14 @@
-import type { Shot } from '../../cutting/casting.ts';
-import { chooseMoment, MOMENT_SECONDS, type Moment, type Source } from '../../footage/moments.ts';
-import { rate } from '../../footage/watching.ts';
-import { type Fields, finite, listOf, recordOf } from '../../requests/fields.ts';
-import type { Slot } from '../../songs/cut-map.ts';
+import {
+  chooseMoment,
+  footageFor,
+  MOMENT_SECONDS,
+  type Moment,
+  type Source,
+} from '../footage/moments.ts';
+import { rate } from '../footage/watching.ts';
+import { type Fields, finite, listOf, recordOf } from '../requests/fields.ts';
+import type { Slot } from '../songs/cut-map.ts';
+import type { Shot } from './casting.ts';
 
 const lengthOf = ({ start, end }: Slot): number => end - start;
 
@@ -11,8 +17,9 @@ type MarkedMoment = Moment & { mark: number };
 
 const momentAround = (source: Source, mark: number, slot: Slot): MarkedMoment => {
   const { duration } = source.watched;
-  const length = Math.max(MOMENT_SECONDS, lengthOf(slot));
-  const start = Math.max(0, Math.min(mark - lengthOf(slot) / 2, duration - length));
+  const length = footageFor(source, lengthOf(slot));
+  const shown = Math.min(length, lengthOf(slot));
+  const start = Math.max(0, Math.min(mark - shown / 2, duration - length));
   const end = start + length;
   return { ...rate(source.watched, start, end), source, start, end, mark };
 };
