@@ -1,8 +1,10 @@
 import { strict as assert } from 'node:assert';
-import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import type { Action } from '../engine.ts';
 import { fillFolder } from '../footage.ts';
+import { filmsIn } from './films.ts';
 import type { Known, World } from './movies.ts';
 import {
   anyCard,
@@ -203,14 +205,12 @@ export const chapterActions: Action<Known>[] = [
       await desk.control('release', { work: 'jobs' });
       await card.locator('.hm-pill', { hasText: 'Done' }).waitFor();
       await setOpen(card, true);
-      mkdirSync(desk.downloads, { recursive: true });
-      const films = () =>
-        readdirSync(desk.downloads, { recursive: true }).filter((film) =>
-          basename(String(film)).startsWith(name),
-        );
-      assert.deepEqual(films(), []);
+      const find = () => filmsIn(desk).find((film) => film.includes(name));
+      assert.equal(find(), undefined);
       await card.getByRole('button', { name: 'Export', exact: true }).click();
-      await desk.until(() => films().length > 0, `the film of ${name}`);
+      const film = await desk.until(find, `the film of ${name}`);
+      const shots = await readColourShots(join(desk.downloads, film));
+      assert.deepEqual([...new Set(shots.map(({ clip }) => clip))].sort(), LONG.clips, film);
       delete movie.cutting;
       // It is far too long for every film that follows.
       await removeCard(card);

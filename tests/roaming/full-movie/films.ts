@@ -23,7 +23,7 @@ import {
 import { CLIPS_OF_COUPLE, clipsFor, fileOfClip, SPOKEN_SECONDS } from './recordings.ts';
 
 /** Finished ones; what is still written is hidden. */
-const filmsIn = ({ downloads }: Desk): string[] =>
+export const filmsIn = ({ downloads }: Desk): string[] =>
   (existsSync(downloads) ? readdirSync(downloads, { recursive: true }) : [])
     .map(String)
     .filter((name) => /(?<!\.part)\.mp4$/.test(name) && !basename(name).startsWith('.'));
