@@ -1,9 +1,10 @@
 import { join } from 'node:path';
+import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import type { GainEnvelope } from '../../common/films/timeline-slices.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { keptRecord } from '../files/kept-record.ts';
 import { withFewSounds } from '../renders/few-sounds.ts';
-import { readVersion } from '../renders/sources.ts';
+import { readVersion, whileUnchanged } from '../renders/sources.ts';
 import { type MeasuredSound, measureLift } from '../tools/measure-lift.ts';
 import type { SoundPiece } from '../tools/sound-track.ts';
 import { ceremonyMix, raisedAsInFilm } from './ceremony-sound.ts';
@@ -63,19 +64,21 @@ const liftBy = async (
     return { inputs, graph: `${graph};[mix]${form}[one]`, label: 'one' };
   };
   const { inputs, graph } = forFilters(layers);
-  const files = await Promise.all(
-    inputs.flatMap((input) => ('file' in input ? readVersion(input.file) : [])),
-  );
+  const paths = inputs.flatMap((input) => ('file' in input ? input.file : []));
+  const files = await Promise.all(paths.map(readVersion)).catch(() => {
+    throw new Error(SOURCES_AWAY);
+  });
   const key = hashOf(JSON.stringify([files, inputs, graph, filters, heeds]));
   const record = join(records, `${key}.json`);
-  return keptRecord(record, isLift, () =>
+  const measure = () =>
     withFewSounds(layers, { target: record, signal }, (few) =>
       measureLift(forFilters(few), filters, {
         ...{ signal, heeds },
         onHeard: (seconds) => onProgress?.(Math.min(1, seconds / total)),
       }),
-    ),
-  );
+    );
+  // Of a sound whose drive went away the loudness of a part would be kept.
+  return keptRecord(record, isLift, () => whileUnchanged(paths, measure));
 };
 
 /**
