@@ -2,6 +2,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
+import { isSameList } from '../../shared/is-same-list.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 
 /**
@@ -40,4 +41,18 @@ export const tagsChangedSince = (
     const isWanted = before !== '' || Boolean(held[index]?.tag);
     return isWanted && before !== normalizeSectionId(file.tag);
   });
+};
+
+/** Whether other moments of its long clips are marked than when the film was made. */
+export const marksChangedSince = (
+  files: FootageFile[],
+  then: FootageFile[] | null | undefined,
+): boolean => {
+  const before = new Map((then ?? []).map((file) => [fileKey(file), file.moments]));
+  return files.some(
+    (file) =>
+      file.tag &&
+      before.has(fileKey(file)) &&
+      !isSameList(file.moments ?? [], before.get(fileKey(file))),
+  );
 };

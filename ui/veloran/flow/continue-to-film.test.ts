@@ -93,6 +93,7 @@ const goOn = async (...film: Parameters<typeof pressOn>) => {
 const retagged = [{ ...CLIPS[0], path: '/a.mp4', name: 'a.mp4', tag: 'outdoor' }];
 const retaggedBoard = (changes: Partial<FlowState> = {}) =>
   withBoard({ files: retagged, ...changes });
+const marked = CLIPS.map((clip) => ({ ...clip, moments: [30] }));
 const ready = {
   files: CLIPS,
   sections: [{ id: 'party', start: 0, end: 4 }],
@@ -106,6 +107,8 @@ test.each<[string, Partial<FlowState>, Parameters<typeof pressOn>[1], object]>([
   ['a film without a board is made', ready, {}, NEW_FILM],
   ['nothing changed: back to the board', withBoard(), {}, BACK],
   ['a clip has another section', retaggedBoard(), {}, NEW_FILM],
+  ['a moment was marked', withBoard({ files: marked, submittedFiles: CLIPS }), {}, NEW_FILM],
+  ['it was marked before', withBoard({ files: marked, submittedFiles: marked }), {}, BACK],
   ['the editor has other wishes', withBoard(), { newWishes: true }, NEW_FILM],
   ['it is to open with other speech', withBoard(), { speech: 'other' }, NEW_FILM],
   ['its sections are others', withBoard({ sections: ready.sections }), {}, BACK],

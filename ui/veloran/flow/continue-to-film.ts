@@ -3,7 +3,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FirstRound } from '../../film/first-round.ts';
 import { lastFilmOf } from '../../film/last-film.ts';
 import type { MakingStore } from '../../film/making.ts';
-import { tagsChangedSince } from '../../film/model/file-tags.ts';
+import { marksChangedSince, tagsChangedSince } from '../../film/model/file-tags.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { FilmDocumentary } from '../documentary/film-documentary.ts';
@@ -27,6 +27,7 @@ export const isLeftBehind = (film: FlowState): boolean =>
 export const requiresGenerate = (film: FlowState, wishes: Wishes): boolean =>
   film.review !== null &&
   (tagsChangedSince(film, film.boardAssignmentSnapshot) ||
+    marksChangedSince(film.files, film.submittedFiles) ||
     isLeftBehind(film) ||
     wishes.preferences.haveChanged() ||
     wishes.documentary.hasChanged());
