@@ -113,11 +113,11 @@ const WHY_NOT =
   /upload was interrupted|read the source files|Could not prepare|internet connection|Network dropped/i;
 
 /** Its user is told once. */
-const readFailure = async ({ desk }: World, couple: Couple): Promise<void> => {
+const readFailure = async ({ desk, open }: World): Promise<void> => {
   const text = await desk.page.innerText('.app-workspace');
-  assert.ok(couple.wasInterrupted, text);
+  assert.ok(open.wasInterrupted, text);
   assert.match(text, WHY_NOT);
-  couple.asked = null;
+  open.asked = null;
 };
 
 const rowsOf = ({ desk }: World, { name }: Couple) =>
@@ -137,7 +137,6 @@ const openCouple = async (world: World, couple: Couple): Promise<void> => {
       (await isRunning(world)),
     `the project ${id}`,
   );
-  if (await isFailure(world)) await readFailure(world, couple);
 };
 
 const storedOf = ({ desk }: World, { id }: Couple): Promise<MediaPoolProject> =>
@@ -184,7 +183,7 @@ const showPool = async (world: World): Promise<void> => {
       await desk.button('Back to your picks').click();
     }
     if (await isFailure(world)) {
-      await readFailure(world, open);
+      await readFailure(world);
       await desk.button('Try again').click();
     }
     return isPool(world);
@@ -683,6 +682,12 @@ const promises: UserPromise<Known>[] = [
     promise: 'What is cut off says so',
     after: ['The drive is unplugged', 'The service is away'],
     check: async (world) => noteCutOff(world),
+  },
+  {
+    promise: 'A film that fails says why',
+    check: async (world) => {
+      if (await isFailure(world)) await readFailure(world);
+    },
   },
   {
     promise: 'What is there again is not called away',
