@@ -196,6 +196,7 @@ export const chapterActions: Action<Known>[] = [
   },
   {
     name: 'The cut ends',
+    often: 0.25,
     isPossible: async (world) => (await isOnScreen(world)) && Boolean(openOf(world).cutting),
     act: async (world) => {
       const { desk } = world;
@@ -208,7 +209,13 @@ export const chapterActions: Action<Known>[] = [
       const find = () => filmsIn(desk).find((film) => film.includes(name));
       assert.equal(find(), undefined);
       await card.getByRole('button', { name: 'Export', exact: true }).click();
-      const film = await desk.until(find, `the film of ${name}`);
+      // So long a film takes its time, and tells how far it is.
+      for (let told = ''; !find(); ) {
+        const isFurther = async () => (await card.innerText()) !== told || find() !== undefined;
+        await desk.until(isFurther, `the next percent of ${name}`);
+        told = await card.innerText();
+      }
+      const film = find() ?? '';
       const shots = await readColourShots(join(desk.downloads, film));
       assert.deepEqual([...new Set(shots.map(({ clip }) => clip))].sort(), LONG.clips, film);
       delete movie.cutting;
