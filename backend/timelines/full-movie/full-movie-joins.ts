@@ -45,10 +45,15 @@ export interface JoinPlace {
 
 export type JoinSegment = JoinBlock & JoinPlace;
 
-const longestOverlap = (frames: number): number => {
-  const clear = (frames - CLEAR_FRAMES) / 2;
-  return Math.max(0, Math.floor(Math.min(clear, FILM_FPS + frames * MOST_SHARE)));
-};
+const clearOverlap = (frames: number): number =>
+  Math.max(0, Math.floor((frames - CLEAR_FRAMES) / 2));
+
+const longestOverlap = (frames: number): number =>
+  Math.min(
+    FADE_SECONDS * FILM_FPS,
+    clearOverlap(frames),
+    FILM_FPS + Math.floor(frames * MOST_SHARE),
+  );
 
 export const planJoins = <Block extends JoinBlock>(blocks: Block[]): (Block & JoinPlace)[] => {
   const lengths = blocks.map(({ duration }) => Math.round(duration * FILM_FPS));
@@ -57,9 +62,10 @@ export const planJoins = <Block extends JoinBlock>(blocks: Block[]): (Block & Jo
   const overlaps = lengths.map((frames, index) => {
     const before = lengths[index - 1];
     if (before === undefined) return 0;
+    const { shared } = blocks[index] ?? {};
+    if (shared === undefined) return Math.min(longestOverlap(before), longestOverlap(frames));
     // A camera begins a new file in the middle of a speech: its words would lie over each other.
-    const longest = Math.round((blocks[index]?.shared ?? FADE_SECONDS) * FILM_FPS);
-    return Math.min(longest, longestOverlap(before), longestOverlap(frames));
+    return Math.min(Math.round(shared * FILM_FPS), clearOverlap(before), clearOverlap(frames));
   });
   let cursor = 0;
   return blocks.map((block, index) => {
