@@ -1,5 +1,4 @@
-import { existsSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import type { FullMovieEditorRequest, TimelineChapter } from '../../common/bridge/full-movie.ts';
 import type { EditorOpenResult } from '../../common/bridge/timelines.ts';
 import { TIMELINE_KIND } from '../../common/films/chapter-kinds.ts';
@@ -16,9 +15,9 @@ import {
 } from '../timelines/editors/editor-applications.ts';
 import { runResolveImport } from '../timelines/editors/resolve-import.ts';
 import { fullMovieSlices } from '../timelines/full-movie/full-movie-timeline.ts';
-import { isAudioFile } from '../timelines/sources/audio-files.ts';
 import { convertAudioForEditor } from '../timelines/sources/editor-audio.ts';
 import { prepareJoinSilenceClips } from '../timelines/sources/join-silence-export.ts';
+import { requireOriginals } from '../timelines/sources/require-originals.ts';
 import { copySongsBeside, type SoundRange } from '../timelines/sources/songs-beside.ts';
 import { deliverTimeline, nameInResolve } from '../timelines/timeline-file.ts';
 import { failureText } from '../tools/failure-text.ts';
@@ -30,20 +29,13 @@ import { buildTimeline } from './timeline-work.ts';
 
 /** All finished chapters on one editor timeline of their original files. */
 
-const requireFiles = (files: string[]): void => {
-  const gone = files.find((file) => !existsSync(file));
-  if (gone === undefined) return;
-  const name = basename(gone);
-  throw new Error(`Cannot read original media: ${name}. Reconnect the source and export again.`);
-};
-
 const forEditor = async (
   chapter: TimelineChapter,
   blackFolder: string,
 ): Promise<TimelineChapter> => {
   if (chapter.kind === TIMELINE_KIND.live) {
     // The cameras would be heard in place of a recorder that is away.
-    requireFiles(chapter.sync.flatMap(({ recorder }) => recorder ?? []));
+    requireOriginals(chapter.sync.flatMap(({ recorder }) => recorder ?? []));
     return liveChapterForEditor(chapter);
   }
   if (chapter.kind === TIMELINE_KIND.multicam) return chapter;
@@ -88,7 +80,7 @@ const openWholeFilm = async (
       }),
   });
   if (film.video.length === 0) throw new Error('Finish at least one chapter first');
-  requireFiles(film.audio.flatMap(({ file }) => (isAudioFile(file) ? file : [])));
+  requireOriginals([...film.video, ...film.audio].map(({ file }) => file));
 
   const [first, ...others] = chapters;
   const title = await deliveryBase({

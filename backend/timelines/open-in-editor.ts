@@ -21,6 +21,7 @@ import { buildResolveFcpxml } from './fcpxml/clips.ts';
 import { buildMontageFcpxml } from './fcpxml/montage.ts';
 import { type EditableFilmRequest, openEditableFilm } from './highlight/editable-film.ts';
 import { prepareJoinSilenceClips } from './sources/join-silence-export.ts';
+import { originalsOf, requireOriginals } from './sources/require-originals.ts';
 import { deliverTimeline, nameInResolve, timelineTitle } from './timeline-file.ts';
 import { buildPremiereXmeml, buildResolveXmeml } from './xmeml/clips.ts';
 
@@ -28,17 +29,19 @@ import { buildPremiereXmeml, buildResolveXmeml } from './xmeml/clips.ts';
 
 const timelinesOf = ({ folders }: Application): string => join(folders.temp, 'Tovix Timelines');
 
-const withSilences = (
+const prepareClips = async (
   { folders }: Application,
-  { clips, songEnding }: EditorExportRequest,
-): Promise<EditorClip[]> =>
-  prepareJoinSilenceClips(clips, songEnding, join(folders.userData, 'join-black'));
+  { clips, songs, songEnding }: EditorExportRequest,
+): Promise<EditorClip[]> => {
+  requireOriginals(originalsOf(clips, songs));
+  return prepareJoinSilenceClips(clips, songEnding, join(folders.userData, 'join-black'));
+};
 
 const openCutsInFinalCut = async (
   app: Application,
   request: OpenInEditorRequest,
 ): Promise<EditorOpenResult> => {
-  const clips = await withSilences(app, request);
+  const clips = await prepareClips(app, request);
   const text = await buildMontageFcpxml(clips, request.songs);
   const title = await timelineTitle(request, request.round);
   const file = await deliverTimeline(timelinesOf(app), title, 'fcpxml', text);
@@ -52,7 +55,7 @@ const openCutsInEditor = async (
   const { editor, format = 'fcpxml', songs } = request;
   const isResolve = editor === 'davinci';
   const isXmeml = format.toLowerCase() === 'xmeml' || !isResolve;
-  const clips = await withSilences(app, request);
+  const clips = await prepareClips(app, request);
   const write = (): Promise<string> => {
     // Premiere Pro reads nothing else, whatever was asked for.
     if (!isResolve) return buildPremiereXmeml(clips, FILM_FPS, songs);
@@ -74,7 +77,7 @@ const openCutsInResolve = async (
   request: OpenInResolveRequest,
 ): Promise<EditorOpenResult> => {
   const { songEnding, songs, name, markers } = request;
-  const clips = await withSilences(app, request);
+  const clips = await prepareClips(app, request);
   // Black pieces move the clips behind them.
   const flagged = songEnding?.join_blackouts?.length
     ? clips.flatMap((clip, index) => (clip.flagged === true ? index : []))

@@ -6,6 +6,7 @@ import type { Feature } from '../channels.ts';
 import { failureText } from '../tools/failure-text.ts';
 import { buildMontageFcpxml } from './fcpxml/montage.ts';
 import { readSelectedClips } from './selected-clips.ts';
+import { originalsOf, requireOriginals } from './sources/require-originals.ts';
 import { saveTimeline, type TimelineEnding, timelineTitle } from './timeline-file.ts';
 import { buildPremiereXmeml } from './xmeml/clips.ts';
 
@@ -14,12 +15,16 @@ import { buildPremiereXmeml } from './xmeml/clips.ts';
 const endingOf = (format = 'fcpxml'): TimelineEnding =>
   ['xmeml', 'premiere'].includes(format.toLowerCase()) ? 'xml' : 'fcpxml';
 
-const build = (
+const build = async (
   clips: EditorClip[],
   ending: TimelineEnding,
   songs?: EditorSongLane[],
-): Promise<string> =>
-  ending === 'xml' ? buildPremiereXmeml(clips, FILM_FPS, songs) : buildMontageFcpxml(clips, songs);
+): Promise<string> => {
+  requireOriginals(originalsOf(clips, songs));
+  return ending === 'xml'
+    ? buildPremiereXmeml(clips, FILM_FPS, songs)
+    : buildMontageFcpxml(clips, songs);
+};
 
 const clipsOf = async ({ outputDir, clips = [] }: ExportTimelineRequest): Promise<EditorClip[]> =>
   (await readSelectedClips(outputDir)) ??

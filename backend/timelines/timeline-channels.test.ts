@@ -75,7 +75,10 @@ const cut = (inSec: number, more: Partial<EditorClip> = {}): EditorClip => ({
   ...{ file: camera, inSec, outSec: inSec + 1, sourceAudioMuted: true },
   ...more,
 });
-const song = { path: '/music/song.mp3', inSec: 0, outSec: 2 };
+const songPath = join(application, 'song.mp3');
+const longPath = join(application, 'long.mp3');
+for (const path of [songPath, longPath]) writeFileSync(path, 'sound');
+const song = { path: songPath, inSec: 0, outSec: 2 };
 const film = () => ({ clips: [cut(1), cut(3, { rotation: 90, speed: 0.5 })], songs: [song] });
 const read = (path: string) =>
   (path.endsWith('.xml') ? readXmeml : readFcpxml)(readFileSync(path, 'utf8'));
@@ -113,7 +116,7 @@ test.each([
 );
 
 test('Final Cut Pro gets songs, speeds and turns; where it is missing, the file is shown', async () => {
-  const songs = [song, { path: '/music/long.mp3', kind: 'live' as const, fadeInSec: 1 }];
+  const songs = [song, { path: longPath, kind: 'live' as const, fadeInSec: 1 }];
   const name = 'Smith - Highlights - Round 3';
   const result = await call('open-timeline-in-fcp', { ...film(), songs, name });
   expect(result).toMatchObject({ opened: false, manual: true, reason: 'fcp-not-found' });
@@ -125,8 +128,8 @@ test('Final Cut Pro gets songs, speeds and turns; where it is missing, the file 
   expect(cuts.find(({ rotation }) => rotation === 90)).toMatchObject({ speed: 0.5, start: 1 });
   const heard = cuts.filter(({ kind, isMuted }) => kind === 'audio' && !isMuted);
   expect(heard.map(({ file, end }) => [file, end])).toEqual([
-    ['/music/song.mp3', 2],
-    ['/music/long.mp3', 2],
+    [songPath, 2],
+    [longPath, 2],
   ]);
 });
 
@@ -157,7 +160,8 @@ test('marked clips keep their marks in DaVinci Resolve when black ones come betw
 test('what cannot be written is told, not thrown', async () => {
   const clips = [cut(0, { file: '/gone/lost.mp4' })];
   const error = 'Cannot read original media: lost.mp4. Reconnect the source and export again.';
-  expect(await call('open-timeline-in-editor', { clips })).toEqual({ ok: false, error });
+  for (const editor of ['premiere', 'davinci', 'fcp'] as const)
+    expect(await call('open-timeline-in-editor', { clips, editor })).toEqual({ ok: false, error });
   app.dialogs.save = async () => join(temp, 'never.xml');
   expect(await call('export-xml-from-clips', { clips, format: 'xmeml' })).toEqual({
     ok: false,
