@@ -2,11 +2,9 @@ import './export-complete.css';
 import { Check, Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import type { MadeFilm } from '../../../common/films/made-film.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button, Progress } from '../../kit/controls.tsx';
-import { relinked } from '../../media/relink.ts';
 import { RelinkButton } from '../../media/relink-button.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { formatMegabytes } from '../../shared/format.ts';
@@ -15,7 +13,13 @@ import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { downloadFilm, jobFilmName } from '../jobs/job-actions.ts';
 import { createDownloads, saveJobFilm } from './downloads.ts';
 import { FilmStill } from './film-still.tsx';
-import { type FinishedFilm, hasTimeline, openInPremiere, sendFilm } from './finished-film.ts';
+import {
+  type FinishedFilm,
+  hasTimeline,
+  openInPremiere,
+  sendFilm,
+  sourcesOf,
+} from './finished-film.ts';
 import { createHdExport } from './hd-export.ts';
 import { useHdRender } from './hd-render.ts';
 import { playFile, revealInFolder } from './reveal.ts';
@@ -50,19 +54,10 @@ const useSize = (path: string): number => {
   return size;
 };
 
-const sourcesOf = ({ clips, songs }: MadeFilm): string[] => [
-  ...Object.values(clips),
-  ...songs.map(({ path }) => path),
-];
-
 /** Makes the film anew in full quality, from the user's own files. */
 const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
   const [hd] = useState(createHdExport);
-  const { phase, error, lacksFiles } = useStore(hd.state);
-  useEffect(
-    () => relinked.subscribe(() => hd.state.setState({ error: '', lacksFiles: false })),
-    [hd],
-  );
+  const { phase, error } = useStore(hd.state);
   const pct = useHdRender((render) => (render.jobId === job?.jobId ? Math.round(render.pct) : 0));
   if (!job) return null;
   if (phase === 'rendering')
@@ -83,8 +78,7 @@ const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
     <div className="film-hd">
       {error && (
         <p role="alert">
-          {sanitizeErrorMessage(error)}{' '}
-          {lacksFiles && <RelinkButton files={sourcesOf(made).map((path) => ({ path }))} />}
+          {sanitizeErrorMessage(error)} <RelinkButton />
         </p>
       )}
       <Button onClick={() => void hd.render(job, made)}>Render in full quality (HD)</Button>

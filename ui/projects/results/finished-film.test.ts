@@ -56,6 +56,18 @@ test.each([
   expect(useToastList.getState().map(({ message }) => message)).toEqual([told]);
 });
 
+test('whose files are away is told which, with a way to them', async () => {
+  openCloudPage({
+    fetchJson: async () => ({ ok: true, data: [] }),
+    openTimelineInEditor: async () => ({ ok: false, error: 'Cannot read original media' }),
+    checkFilesExist: async (paths) => paths.map((path) => path !== '/b.mp3'),
+  });
+  await openInPremiere(film);
+  expect(useToastList.getState()).toMatchObject([
+    { message: expect.stringContaining('b.mp3'), action: { label: 'Relink…' } },
+  ]);
+});
+
 test('a film’s address survives its way through the mail program', () => {
   const openExternal = vi.fn(async (_: string) => ({ ok: true as const }));
   openCloudPage({ openExternal });

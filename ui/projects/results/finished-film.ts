@@ -4,6 +4,8 @@ import type { SelectedClipRow } from '../../../common/films/selected-clips.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
+import { missingFiles, offlineText } from '../../media/missing-files.ts';
+import { relinkFiles } from '../../media/relink.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { fileManager } from '../../shared/file-manager.ts';
@@ -28,6 +30,12 @@ export const sendFilm = (film: string, written?: WrittenFilm | null): void => {
   if (isWebAddress(film)) void desktopBridge()?.openExternal(mail);
   else revealInFolder(written ?? film);
 };
+
+/** The files on this computer that a film is made of. */
+export const sourcesOf = ({ clips, songs }: MadeFilm): string[] => [
+  ...Object.values(clips),
+  ...songs.map(({ path }) => path),
+];
 
 export const hasTimeline = ({ resultPath, cloudJob }: FinishedFilm): boolean =>
   !isWebAddress(resultPath) || Boolean(cloudJob?.selectedClipsUrl);
@@ -76,6 +84,13 @@ export const openInPremiere = async (film: FinishedFilm): Promise<void> => {
     if (cloudJob?.selectedClipsUrl) await openServiceTimeline(made, cloudJob.selectedClipsUrl);
     else await exportLocalTimeline(resultPath);
   } catch (error) {
-    addToast({ message: `Export failed: ${errorMessage(error)}`, type: 'error' });
+    const away = await missingFiles(sourcesOf(made));
+    if (away.length === 0)
+      return void addToast({ message: `Export failed: ${errorMessage(error)}`, type: 'error' });
+    const relink = () => void relinkFiles(away.map((path) => ({ path })));
+    addToast({
+      ...{ message: offlineText(away, []), type: 'error', isPlain: true },
+      action: { label: 'Relink…', onClick: relink },
+    });
   }
 };

@@ -1,12 +1,14 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { MadeFilm } from '../../../common/films/made-film.ts';
+import { whileAnyAway } from '../../media/while-away.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { sourcesOf } from './finished-film.ts';
 import { type HdFilm, renderHdFromSpec } from './hd-render.ts';
 import { playFile } from './reveal.ts';
 
 /** The HD film that one screen asked for; films that others ask for do not show there. */
 export interface HdExport {
-  state: StoreApi<{ phase: 'idle' | 'rendering' | 'done'; error: string; lacksFiles: boolean }>;
+  state: StoreApi<{ phase: 'idle' | 'rendering' | 'done'; error: string }>;
   render(job: CloudJob, made: MadeFilm): Promise<void>;
 }
 
@@ -18,19 +20,22 @@ const failureText = (film: Extract<HdFilm, { ok: false }>): string => {
 };
 
 export const createHdExport = (): HdExport => {
-  const state: HdExport['state'] = createStore(() => ({
-    phase: 'idle',
-    error: '',
-    lacksFiles: false,
-  }));
+  const state: HdExport['state'] = createStore(() => ({ phase: 'idle', error: '' }));
   return {
     state,
     render: async (job, made) => {
-      state.setState({ phase: 'rendering', error: '', lacksFiles: false });
+      state.setState({ phase: 'rendering', error: '' });
       const film = await renderHdFromSpec(job, made);
       if (!film.ok) {
-        const lacksFiles = film.code === 'missing_files';
-        return state.setState({ phase: 'idle', error: failureText(film), lacksFiles });
+        const error = failureText(film);
+        state.setState({ phase: 'idle', error });
+        if (film.code === 'missing_files')
+          void whileAnyAway({
+            files: sourcesOf(made),
+            isTold: () => state.getState().error === error,
+            takeBack: () => state.setState({ error: '' }),
+          });
+        return;
       }
       state.setState({ phase: 'done' });
       playFile(film.outPath);
