@@ -7,6 +7,7 @@ import { beatTimes, makeSong } from '../../../scripts/sample/song.ts';
 import { canSpeak } from '../../../scripts/sample/voices.ts';
 import { hasRecogniser } from '../../../service/scans/recogniser.ts';
 import { sectionColor } from '../../../ui/film/model/sections.ts';
+import { FLOW_STEPS } from '../../../ui/film/model/steps.ts';
 import type {} from '../../../ui/projects/storage/tovix-project-storage.ts';
 import { scanOf } from '../../support/film.ts';
 import { makeMedia } from '../../support/media.ts';
@@ -136,6 +137,9 @@ export const showStep = async ({ desk }: World, step: Step | 'Export'): Promise<
     hasText: new RegExp(`^\\d${step}$`),
   });
   await tab.first().click();
+  // The page before it can still be pressed for a moment.
+  const id = FLOW_STEPS.find(({ label }) => label === step)?.id;
+  await desk.page.locator(`.vel-stage[data-step="${id}"]`).waitFor();
 };
 
 /** What the Tag step offers where the film on the board is the one that is asked for. */
