@@ -211,7 +211,7 @@ export const filmActions: Action<Known>[] = [
   },
   {
     name: 'Deliver a film, export the other couple’s, and the first again',
-    often: 0.5,
+    often: 0.25,
     isPossible: async (world) => areAllCut(world) && (await canExportNow(world)),
     act: async (world) => {
       const movie = openOf(world);
@@ -255,7 +255,7 @@ export const filmActions: Action<Known>[] = [
   },
   {
     name: 'A recorder is away for a moment',
-    often: 0.5,
+    often: 0.25,
     isPossible: async (world) => hasCeremony(openOf(world)) && (await canExportNow(world)),
     act: async (world) => {
       const movie = openOf(world);
@@ -270,7 +270,7 @@ export const filmActions: Action<Known>[] = [
   },
   {
     name: 'Rename the footage’s folder and find it again',
-    often: 0.5,
+    often: 0.25,
     isPossible: async (world) => hasCeremony(openOf(world)) && (await canExportNow(world)),
     act: async (world, chance) => {
       const { desk } = world;
