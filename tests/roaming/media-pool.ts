@@ -730,7 +730,11 @@ const begin = async (desk: Desk): Promise<Known> => {
       ...{ id: index + 1, name: `C${index + 1}.mp4`, path: join(folder, `C${index + 1}.mp4`) },
       ...{ duration: CLIP_SECONDS, tag: ['preparation', 'ceremony', 'party'][index % 3] },
     }));
-    const project = { name, mpClips, songPath: join(folder, 'First dance.wav') };
+    const length = SONGS['First dance.wav'];
+    const project = {
+      ...{ name, mpClips, songPath: join(folder, 'First dance.wav') },
+      ...{ song1Duration: length, songTrimEnd: length },
+    };
     await desk.page.evaluate(([id, project]) => window.desktopBridge?.saveProject(id, project), [
       id,
       project,
