@@ -50,6 +50,7 @@ test.each([
 ])('who waits for the editor is told: %s', async (told, answer) => {
   openCloudPage({
     fetchJson: async () => ({ ok: true, data: [] }),
+    checkFilesExist: async (paths) => paths.map(() => true),
     openTimelineInEditor: async () => answer,
   });
   await openInPremiere(film);
