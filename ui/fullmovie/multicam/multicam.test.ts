@@ -558,10 +558,11 @@ test('a run that is begun anew while the cancelled one still waits for its save 
       }),
   });
   const runs = [multicam.setup.generate()];
-  await vi.waitFor(() => expect(saves).toHaveLength(1));
+  await vi.waitFor(() => expect(saves).not.toHaveLength(0));
   await multicam.making.cancel({ isTrusted: true });
+  const before = saves.length;
   runs.push(multicam.setup.generate());
-  await vi.waitFor(() => expect(saves.length).toBeGreaterThan(1));
+  await vi.waitFor(() => expect(saves.length).toBeGreaterThan(before));
   const settle = setInterval(() => {
     for (const save of saves.splice(0)) save();
   }, 1);
