@@ -26,6 +26,7 @@ const EXPECTED = new RegExp(
   [
     ...['Upload stopped:', 'Failed to load resource', 'net::ERR', 'ERR_CONNECTION'],
     ...['Failed to fetch', 'ECONN', '[Rr]econnect the (original )?drive'],
+    'Music file is unavailable',
   ].join('|'),
 );
 
