@@ -80,9 +80,11 @@ const canRevise = async (world: World) =>
   (await canGenerate(world)) && (await world.desk.page.locator('[data-docu-kind]').count()) === 0;
 
 const inRounds = async <Result>(
-  { desk }: World,
+  world: World,
   act: (rounds: Locator) => Promise<Result>,
 ): Promise<Result> => {
+  const { desk } = world;
+  await showBoard(world);
   await desk.button('Rounds').click();
   const rounds = desk.page.locator('.vel-dockround');
   await rounds.first().waitFor();
