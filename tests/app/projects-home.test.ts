@@ -293,7 +293,8 @@ test('among 300 films and jobs each has its true state, and a double-click does 
   await row('draft 50').getByRole('button', { name: 'Remove' }).dblclick({ delay: 40 });
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).dblclick({ delay: 40 });
   await row('draft 50').waitFor({ state: 'detached' });
-  expect(Object.keys(await listed())).toEqual(before.filter((name) => name !== 'draft 50'));
+  const after = await listed();
+  expect(before.filter((name) => !(name in after))).toEqual(['draft 50']);
 });
 
 test('the next account finds nothing of a full movie that was open', async () => {

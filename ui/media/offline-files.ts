@@ -41,6 +41,9 @@ const tell = async (watcher: Watcher, asked: string[], known: Map<string, Resolv
   }
 };
 
+const whereAre = async (paths: string[]): Promise<ResolvedPath[] | undefined> =>
+  desktopBridge()?.resolveMediaPaths(paths);
+
 const look = async (): Promise<void> => {
   if (isLooking) return;
   isLooking = true;
@@ -49,12 +52,7 @@ const look = async (): Promise<void> => {
     .filter(({ isBusy }) => !isBusy)
     .map((watcher) => ({ watcher, paths: watcher.paths() }));
   const all = [...new Set(asked.flatMap(({ paths }) => paths))];
-  const found =
-    all.length > 0
-      ? await desktopBridge()
-          ?.resolveMediaPaths(all)
-          .catch(() => [])
-      : [];
+  const found = all.length > 0 ? await whereAre(all).catch(() => []) : [];
   isLooking = false;
   if (isAskedAgain) lookSoon();
   // What is known stays until there is an answer.
