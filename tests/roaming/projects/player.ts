@@ -192,7 +192,7 @@ const removing: Action<Known>[] = [
         const left = await jobIds();
         const gone = before.filter((id) => !left.includes(id));
         assert.equal(gone.length, 1, `Of one film ${gone.length} jobs went`);
-        // Where its project is, that stays, with its rounds.
+        // Where its project is, that stays, with its rounds; another media-pool film of it is its row.
         const work = workOf(works, name);
         const isHere = await desk.page.evaluate(
           async ([job, id]) =>
@@ -201,7 +201,8 @@ const removing: Action<Known>[] = [
             ) || (await window.desktopBridge?.loadProject(id))?.cloudJobId === job,
           [gone[0] ?? '', work.id] as const,
         );
-        if (!isHere) forget({ desk, works, sent: [] }, name, 1);
+        const hasOtherRow = work.kind === 'media-pool' && work.films.length > 1;
+        if (hasOtherRow || !isHere) forget({ desk, works, sent: [] }, name, 1);
         return `Deleted ${name} on another computer`;
       } finally {
         await other.close();
