@@ -39,9 +39,10 @@ const placeProgram = ({ stage }: Desk, name: 'dbus-send' | 'xdg-open'): (() => s
   const program = join(stage.folder, 'programs', name);
   const said = `${program}.said`;
   rmSync(said, { force: true });
-  writeFileSync(program, `#!/bin/sh\nprintf '%s' "$*" > "$0.work" && mv "$0.work" "$0.said"\n`, {
-    mode: 0o755,
-  });
+  // A start asks the same program for the keyring.
+  const script = `case "$*" in *org.freedesktop.secrets*) exit 1;; esac
+printf '%s' "$*" > "$0.work" && mv "$0.work" "$0.said"`;
+  writeFileSync(program, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   return () => {
     const asked = existsSync(said) ? readFileSync(said, 'utf8') : null;
     const address = /array:string:(\S+)/.exec(asked ?? '')?.[1];
