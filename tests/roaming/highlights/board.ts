@@ -86,7 +86,8 @@ const inRounds = async <Result>(
   const { desk } = world;
   await showBoard(world);
   await desk.button('Rounds').click();
-  const rounds = desk.page.locator('.vel-dockround');
+  // The full movie’s chapters are rows like them, and stay in the page once it was looked at.
+  const rounds = desk.page.locator('.vel-dockroundlist .vel-dockround');
   await rounds.first().waitFor();
   const result = await act(rounds);
   await desk.button('Rounds').click();

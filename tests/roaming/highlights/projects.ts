@@ -58,8 +58,10 @@ const makeAnew = async (
   const { drafts = [] } = await savedFilm(desk.page);
   const earlier = { ...structuredClone(open), shown: await look(world) };
   const [ids, job] = [await projectIds(world), await jobOf(world)];
-  const speech = desk.page.locator('[data-docu-kind=speech]');
-  const speeches = await speech.count();
+  // Who leaves by a quit comes back to another page.
+  const speechCount = () => desk.page.locator('[data-docu-kind=speech]').count();
+  const shortage = () => desk.page.locator('.mp-capacity');
+  const speeches = await speechCount();
   touch(world, 'Tag');
   await showStep(world, 'Tag');
   const sections = desk.page.locator('.mp-section');
@@ -73,12 +75,11 @@ const makeAnew = async (
   const name = await goOn.innerText();
   await goOn.click();
   if (name !== 'Generate') return `${open.couple}: clip ${card + 1} had its tag already`;
-  const shortage = desk.page.locator('.mp-capacity');
   const hasNewJob = async () => ![job, null].includes((await jobOf(world)) ?? null);
   let made = open;
   if (leave) {
     await desk.until(
-      async () => (await shortage.isVisible()) || (await hasNewJob()),
+      async () => (await shortage().isVisible()) || (await hasNewJob()),
       'the upload, or why there is none',
     );
     const sent = await jobOf(world);
@@ -93,7 +94,7 @@ const makeAnew = async (
   }
   const tryAgain = desk.button('Try again');
   const answer = await desk.until(async () => {
-    if (await shortage.isVisible()) return 'short';
+    if (await shortage().isVisible()) return 'short';
     // An upload that was left is interrupted.
     if (leave && (await tryAgain.isVisible())) {
       await tryAgain.click();
@@ -102,10 +103,10 @@ const makeAnew = async (
     return (await isOnBoard(world)) && (await hasNewJob()) ? 'made' : null;
   }, 'the film that is made anew');
   if (answer === 'short')
-    return `${open.couple}: ${(await shortage.innerText()).replace(/\s+/g, ' ')}`;
+    return `${open.couple}: ${(await shortage().innerText()).replace(/\s+/g, ' ')}`;
   await newestRound(world);
   await showBoard(world);
-  if (isCurrent) assert.equal(await speech.count(), speeches, 'It opens with other speech');
+  if (isCurrent) assert.equal(await speechCount(), speeches, 'It opens with other speech');
   const added = (await projectIds(world)).filter((id) => !ids.includes(id));
   // A film that nobody has worked on gives its place to the new one.
   if (drafts.length > 1) assert.equal(added.length, 1, 'The film of before is not there');
