@@ -6,8 +6,8 @@ import { keptRecord } from '../files/kept-record.ts';
 import { withFewSounds } from '../renders/few-sounds.ts';
 import { readVersion, whileUnchanged } from '../renders/sources.ts';
 import { type MeasuredSound, measureLift } from '../tools/measure-lift.ts';
-import type { SoundPiece } from '../tools/sound-track.ts';
-import { ceremonyMix, raisedAsInFilm } from './ceremony-sound.ts';
+import { layeredSound, type SoundPiece } from '../tools/sound-track.ts';
+import { raisedAsInFilm } from './ceremony-sound.ts';
 
 /** How much a ceremony's sound is raised, from moment to moment: the same in its film and in editors. */
 
@@ -60,7 +60,7 @@ const liftBy = async (
   { records, signal, onProgress }: LevelWork,
 ): Promise<GainEnvelope> => {
   const forFilters = (heard: SoundPiece[][]): MeasuredSound => {
-    const { inputs, graph } = ceremonyMix(heard, total);
+    const { inputs, graph } = layeredSound(heard, total);
     return { inputs, graph: `${graph};[mix]${form}[one]`, label: 'one' };
   };
   const { inputs, graph } = forFilters(layers);

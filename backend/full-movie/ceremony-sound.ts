@@ -1,13 +1,16 @@
-import type { MulticamSegment, MulticamSyncMap } from '../../common/films/multicam-cut.ts';
+import {
+  type MulticamSegment,
+  type MulticamSyncMap,
+  ROOM_TONE_GAIN,
+} from '../../common/films/multicam-cut.ts';
 import type { GainEnvelope } from '../../common/films/timeline-slices.ts';
 import { followEnvelope } from '../timelines/sources/raised-sound.ts';
 import type { MediaInput } from '../tools/media-input.ts';
-import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
+import { layeredSound, type SoundPiece } from '../tools/sound-track.ts';
 import { ambienceLanes } from './multicam-ambience.ts';
 
 /** A ceremony's sound: its recorder, or a camera in place of one, and the tone of the room. */
 
-const ROOM = 0.18;
 /** Seconds in which the sound of a round begins and ends. */
 const EDGE = 0.02;
 const SAME_TIME = 0.01;
@@ -100,29 +103,13 @@ export const roomSound = (sound: CeremonySound, name: string, total: number): So
   return lanes
     .map(({ tlS, tlE, srcIn }) => pieceFrom(file, srcIn, { start: tlS, end: tlE }))
     .filter(({ start, end }) => end > start)
-    .map((piece) => ({ ...piece, gain: ROOM }));
+    .map((piece) => ({ ...piece, gain: ROOM_TONE_GAIN }));
 };
 
 /** What is heard at once: the voices, and the rooms below them. */
 export const soundLayers = (sound: CeremonySound, total: number): SoundPiece[][] => {
   const rooms = (sound.sync.ambience ?? []).map((name) => roomSound(sound, name, total));
   return [mainSound(sound, total), ...rooms.filter((pieces) => pieces.length > 0)];
-};
-
-/** All that is heard, as it was recorded: a graph that ends in [mix]. */
-export const ceremonyMix = (
-  layers: SoundPiece[][],
-  total: number,
-): { inputs: MediaInput[]; graph: string } => {
-  const inputs: MediaInput[] = [];
-  const graphs = layers.map((pieces, index) => {
-    const track = soundTrack(pieces, total, { label: `t${index}x`, firstInput: inputs.length });
-    inputs.push(...track.inputs);
-    return track.graph;
-  });
-  const labels = layers.map((_, index) => `[t${index}x]`).join('');
-  const mix = `${labels}amix=inputs=${layers.length}:normalize=0:duration=first`;
-  return { inputs, graph: [...graphs, `${mix}[mix]`].join(';') };
 };
 
 /** No peak is cut off, where somebody shouts among soft voices. */
@@ -137,7 +124,7 @@ export const ceremonySound = (
   total: number,
   lift: GainEnvelope,
 ): { inputs: MediaInput[]; graph: string } => {
-  const { inputs, graph } = ceremonyMix(layers, total);
+  const { inputs, graph } = layeredSound(layers, total);
   const end = `apad,atrim=duration=${total.toFixed(6)}[sound]`;
   return { inputs, graph: `${graph};[mix]${raisedAsInFilm(lift)},${end}` };
 };

@@ -92,3 +92,16 @@ export const soundTrack = (
     graph: [...chains, `${labels}concat=n=${chains.length}:v=0:a=1[${label}]`].join(';'),
   };
 };
+
+/** Tracks that are heard at once, as they were recorded: a graph that ends in [mix]. */
+export const layeredSound = (layers: SoundPiece[][], seconds: number): SoundTrack => {
+  const inputs: MediaInput[] = [];
+  const graphs = layers.map((pieces, index) => {
+    const track = soundTrack(pieces, seconds, { label: `t${index}x`, firstInput: inputs.length });
+    inputs.push(...track.inputs);
+    return track.graph;
+  });
+  const labels = layers.map((_, index) => `[t${index}x]`).join('');
+  const mix = `${labels}amix=inputs=${layers.length}:normalize=0:duration=first`;
+  return { inputs, graph: [...graphs, `${mix}[mix]`].join(';') };
+};

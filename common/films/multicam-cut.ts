@@ -1,5 +1,8 @@
 /** What the service makes of several cameras: a list of cuts, and one clock for all sources. */
 
+/** The tone of a room below the voices, in every film of a cut: a factor. */
+export const ROOM_TONE_GAIN = 0.18;
+
 /** A source's name at the service. */
 type Alias = string;
 

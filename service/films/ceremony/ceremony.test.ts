@@ -36,7 +36,7 @@ beforeAll(async () => {
   };
   uploads = [
     await film(A, 'red', 5, 45),
-    await film(B, 'lime', 12, 30),
+    await addRoom(await film(`dry-${B}`, 'lime', 12, 30)),
     await film(C, 'blue', 0, 15, speechLoudness(20, 42)),
     await record(house.dataFolder, RECORDER, SAID),
   ];
@@ -48,11 +48,46 @@ const CAMERAS = [
   { id: '2', name: 'Wide', role: 'wide', files: [B, C] },
 ];
 
+/** Hertz of what only the wide camera hears. */
+const ROOM = 1500;
+
+const addRoom = async (film: string): Promise<string> => {
+  const target = join(house.dataFolder, B);
+  const mix = '[1]volume=0.3[room];[0:a][room]amix=normalize=0:duration=first[a]';
+  await runFFmpeg({
+    inputs: [{ file: film }, { lavfi: `sine=${ROOM}:sample_rate=8000` }],
+    output: ['-filter_complex', mix, '-map', '0:v', '-map', '[a]', '-c:v', 'copy', target],
+  });
+  return target;
+};
+
+const loudnessAt = async (film: string, hertz: number): Promise<number> => {
+  const output = ['-vn', '-ac', '1', '-ar', '8000', '-f', 's16le', '-'];
+  const { output: sound } = await runFFmpeg({ inputs: [{ file: film }], output });
+  let [cosine, sine] = [0, 0];
+  for (let at = 0; 2 * at + 1 < sound.length; at++) {
+    const angle = (2 * Math.PI * hertz * at) / 8000;
+    cosine += sound.readInt16LE(2 * at) * Math.cos(angle);
+    sine += sound.readInt16LE(2 * at) * Math.sin(angle);
+  }
+  return Math.hypot(cosine, sine);
+};
+
 const read = async <T>(url: string): Promise<T> => (await fetch(url)).json() as Promise<T>;
 
 test.each([
-  { name: 'its recorder', sound: { zazeAudio: RECORDER }, begins: 5 },
-  { name: 'its main camera', sound: { zazeAudio: null, zazeCameraAudio: [A] }, begins: 5 },
+  {
+    name: 'its recorder, over the tone of the room',
+    sound: { zazeAudio: RECORDER, zazeAmbience: [B] },
+    begins: 5,
+    hasRoom: true,
+  },
+  {
+    name: 'its main camera',
+    sound: { zazeAudio: null, zazeCameraAudio: [A] },
+    begins: 5,
+    hasRoom: false,
+  },
 ])('a ceremony changes between the cameras that ran, on the sound of $name', async (wish) => {
   const settings = { mode: 'zaze', zazeKind: 'ceremony', zazeCameras: CAMERAS, ...wish.sound };
   const done = await generateFilm(house, token, uploads, settings);
@@ -87,6 +122,8 @@ test.each([
   expect(seen).toEqual(planned);
   const { offset } = alignRecorders(await soundEnvelope(film), [createReference(SAID)]);
   expect(Math.abs(offset - wish.begins)).toBeLessThan(0.04);
+  const [room, beside] = [await loudnessAt(film, ROOM), await loudnessAt(film, ROOM + 50)];
+  expect(room > 5 * beside).toBe(wish.hasRoom);
 });
 
 test('the sound of a camera that stopped and began again is heard from its first file on', async () => {

@@ -1,10 +1,11 @@
 import type { SoundPiece } from '../../../backend/tools/sound-track.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
-import type {
-  MulticamCutList,
-  MulticamSegment,
-  MulticamSyncMap,
-  ReviewRange,
+import {
+  type MulticamCutList,
+  type MulticamSegment,
+  type MulticamSyncMap,
+  type ReviewRange,
+  ROOM_TONE_GAIN,
 } from '../../../common/films/multicam-cut.ts';
 import { resultKey, uploadKey } from '../../jobs/job.ts';
 import type { MakeJob } from '../../jobs/jobs.ts';
@@ -16,15 +17,15 @@ import { type CeremonyWish, type PlacedCameras, placeCameras, readWish } from '.
 import { type CeremonyCut, planCut } from './plan-cut.ts';
 import { renderCut } from './render-cut.ts';
 
-/** The recorder all along, or the files of the camera that stands in for it. */
-const soundOf = (
-  { recorder, cameraAudio }: CeremonyWish,
+/** Recordings where they lie under the cut. */
+const piecesOf = (
+  recordings: string[],
   { map }: PlacedCameras,
   { t0, segments }: CeremonyCut,
   pathOf: (file: string) => string,
 ): SoundPiece[] => {
   const seconds = segments.reduce((sum, { dur }) => sum + dur, 0);
-  return (recorder ? [recorder] : cameraAudio)
+  return recordings
     .flatMap((file): SoundPiece[] => {
       const offset = map.offsets[file];
       if (offset === undefined) return [];
@@ -35,6 +36,18 @@ const soundOf = (
       return end > start ? [{ file: pathOf(file), start, end, srcIn, speed }] : [];
     })
     .sort((a, b) => a.start - b.start);
+};
+
+/** The recorder all along, or the files of the camera that stands in for it; below it the tone of the room. */
+const soundOf = (
+  { recorder, cameraAudio, ambience }: CeremonyWish,
+  placed: PlacedCameras,
+  cut: CeremonyCut,
+  pathOf: (file: string) => string,
+): SoundPiece[][] => {
+  const voices = piecesOf(recorder ? [recorder] : cameraAudio, placed, cut, pathOf);
+  const room = piecesOf(ambience, placed, cut, pathOf);
+  return [voices, room.map((piece) => ({ ...piece, gain: ROOM_TONE_GAIN }))];
 };
 
 /** Footage without a place in time is missed in the film: its beginning tells why. */

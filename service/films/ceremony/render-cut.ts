@@ -5,7 +5,7 @@ import { explicitRotationFilter } from '../../../backend/tools/filters.ts';
 import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { runJobs } from '../../../backend/tools/run-jobs.ts';
 import { createSlots } from '../../../backend/tools/slots.ts';
-import { type SoundPiece, soundTrack } from '../../../backend/tools/sound-track.ts';
+import { layeredSound, type SoundPiece } from '../../../backend/tools/sound-track.ts';
 import type { MulticamSegment } from '../../../common/films/multicam-cut.ts';
 import { publish } from '../../storage/records.ts';
 
@@ -16,7 +16,8 @@ const RENDERED_AT_ONCE = 3;
 
 export type CutFilm = {
   segments: MulticamSegment[];
-  sound: SoundPiece[];
+  /** What is heard at once: the voices, and the room below them. */
+  sound: SoundPiece[][];
   fps: number;
   pathOf: (file: string) => string;
 };
@@ -82,12 +83,12 @@ export const renderCut = async (
     await runJobs(createSlots(RENDERED_AT_ONCE), jobs);
     const concatList = join(folder, 'pieces.txt');
     await writeFile(concatList, pieces.map(concatEntry).join('\n'));
-    const { inputs, graph } = soundTrack(sound, seconds);
+    const { inputs, graph } = layeredSound(sound, seconds);
     await publish(target, async (work) => {
       await runFFmpeg({
         inputs: [...inputs, { concatList }],
         output: [
-          ...['-filter_complex', graph, '-map', `${inputs.length}:v`, '-map', '[a]'],
+          ...['-filter_complex', graph, '-map', `${inputs.length}:v`, '-map', '[mix]'],
           ...['-c:v', 'copy', '-c:a', 'aac', '-movflags', '+faststart', '-f', 'mp4', work],
         ],
         ...{ seconds, signal, stallMs: STALL_MS },
