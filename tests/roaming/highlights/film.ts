@@ -168,22 +168,30 @@ export const showBoard = async (world: World): Promise<void> => {
 
 export const projects = ({ desk }: World) =>
   desk.page.evaluate(() =>
-    window.tovixProjectStorage.listProjects().map(({ id, cloudJobId: job }) => ({ id, job })),
+    window.tovixProjectStorage
+      .listProjects()
+      .map(({ id, name, cloudJobId: job }) => ({ id, name, job })),
   );
 
 export const projectIds = async (world: World): Promise<string[]> =>
   (await projects(world)).map(({ id }) => id);
 
-/** Films that were made anew have one name: they are told apart by their places in the list. */
+/**
+ * By its name, as the open film goes to the top a moment after the list was opened. Films that were made
+ * anew share one: they are told apart by their order.
+ */
 export const rowOf = async (world: World, film: Film): Promise<Locator> => {
   const rows = world.desk.page.locator('.vel-projectrow');
   if (!(await rows.first().isVisible())) await world.desk.button('Projects').first().click();
   await rows.first().waitFor();
   const place = await world.desk.until(async () => {
-    const ids = await projectIds(world);
-    return (await rows.count()) === ids.length ? ids.indexOf(film.id) + 1 : 0;
+    const listed = await projects(world);
+    const namesakes = listed.filter(({ name }) => name === film.couple);
+    const isWhole = (await rows.count()) === listed.length;
+    return isWhole ? namesakes.findIndex(({ id }) => id === film.id) + 1 : 0;
   }, `${film.couple} in the list`);
-  return rows.nth(place - 1);
+  const title = world.desk.page.getByTitle(film.couple, { exact: true });
+  return rows.filter({ has: title }).nth(place - 1);
 };
 
 export const openFilm = async (world: World, film: Film): Promise<void> => {
