@@ -6,7 +6,7 @@ import type {
 } from '../../common/films/documentary.ts';
 import { documentaryWorkWeights } from '../../common/progress/documentary-work.ts';
 import { createWorkProgress, type ReportWork } from '../../common/progress/work-progress.ts';
-import { makeOnce, renew, veloranTimelineHash } from '../renders/timeline-cache.ts';
+import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
 import { type Broll, checkBroll, placeOverlays, resolveBroll } from './broll-selection.ts';
 import { musicLength } from './documentary-join-plan.ts';
 import { coverPicture, layDocumentary } from './documentary-layout.ts';
@@ -71,7 +71,6 @@ export const buildDocumentary = async (
   await makeParts([...pictures, ...sounds], update);
   const path = join(folder, `${veloranTimelineHash(filesOf([...pictures, ...sounds]))}.mov`);
   await makeOnce(path, (target) => joinParts(pictures, sounds, target));
-  await renew(path);
   update('speechJoin', 1, { stage: 'Building sound clips' });
   const { breaths } = broll;
   return { duration: layout.total, path, plan, overlays, breaths, ...(edit && { edit }) };

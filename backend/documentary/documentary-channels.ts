@@ -3,7 +3,6 @@ import type { SpeechFilm, SpeechFilmRequest } from '../../common/bridge/document
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { createWorkProgress, type ReportWork } from '../../common/progress/work-progress.ts';
 import type { Feature } from '../channels.ts';
-import { addCache } from '../files/disk-room.ts';
 import { filmProgressReporter } from '../progress/film-progress-reporter.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { probeMedia } from '../tools/probe-media.ts';
@@ -43,21 +42,17 @@ const buildFilm = async (
   return { path: joined, documentary: { ...documentary, highlightsPath: path } };
 };
 
-export const documentaryChannels: Feature = ({ folders: { userData } }) => {
-  const films = join(userData, DOCUMENTARY_FOLDER);
-  const stills = join(userData, 'documentary-broll-v1');
-  const previews = join(userData, 'documentary-preview-v1');
-  for (const folder of [films, stills, previews]) addCache(folder);
-  return {
-    'documentary-broll-prepare': async ({ page }, request) => {
-      const { fps = (await readHighlights(request.highlights ?? '')).fps, progressId } = request;
-      const report = filmProgressReporter(page, progressId, 'preparation');
-      return prepareBroll(request, { fps, folder: stills, report });
-    },
-    'documentary-build': ({ page }, request) => {
-      const report = filmProgressReporter(page, request.progressId, 'documentary');
-      return buildFilm(request, { folder: films, report });
-    },
-    'documentary-preview': (_caller, request) => documentaryPreview(request, previews),
-  };
-};
+export const documentaryChannels: Feature = ({ folders: { userData } }) => ({
+  'documentary-broll-prepare': async ({ page }, request) => {
+    const { fps = (await readHighlights(request.highlights ?? '')).fps, progressId } = request;
+    const folder = join(userData, 'documentary-broll-v1');
+    const report = filmProgressReporter(page, progressId, 'preparation');
+    return prepareBroll(request, { fps, folder, report });
+  },
+  'documentary-build': ({ page }, request) => {
+    const report = filmProgressReporter(page, request.progressId, 'documentary');
+    return buildFilm(request, { folder: join(userData, DOCUMENTARY_FOLDER), report });
+  },
+  'documentary-preview': (_caller, request) =>
+    documentaryPreview(request, join(userData, 'documentary-preview-v1')),
+});

@@ -6,12 +6,7 @@ import { renderStretch, type Stretch } from '../renders/cuts.ts';
 import { withJoinedFilms, withJoinedSounds } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
 import { assertUnchanged, readSource, readStreams } from '../renders/sources.ts';
-import {
-  makeOnce,
-  renew,
-  usableCachedMovie,
-  veloranTimelineHash,
-} from '../renders/timeline-cache.ts';
+import { makeOnce, usableCachedMovie, veloranTimelineHash } from '../renders/timeline-cache.ts';
 import { withinSource } from '../timelines/sources/within-source.ts';
 import { ffmpegTime } from '../tools/ffmpeg-time.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
@@ -150,7 +145,6 @@ export const makeParts = async (parts: Part[], update: UpdateWork): Promise<void
       (target, onProgress) => make({ target, threads, onProgress }),
       (fraction) => tell(index, fraction),
     );
-    await renew(file);
     tell(index, 1);
   });
   await runJobs(inSlot, jobs);

@@ -10,7 +10,6 @@ import type { PreparedRecorder, RecorderMatch } from '../../common/films/documen
 import { mapTexts } from '../../common/map-texts.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
-import { addCache } from '../files/disk-room.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
 import { probe } from '../media/probe-recording.ts';
@@ -21,7 +20,6 @@ import { type SyncThread, withSyncThread } from '../tools/sync-thread.ts';
 import { writeBed } from './bed-sound.ts';
 
 const REPORT = 'latest-report.json';
-const BED = /\.m4a$/;
 
 /** A recording as it was when it was listened to. */
 interface Heard {
@@ -216,10 +214,7 @@ const prepare = (folder: string, { files, recorders: asked }: RecorderBedsReques
 /** Two preparations would write the same beds. */
 const oneByOne = createSlots(1);
 
-export const recorderBedChannels: Feature = ({ folders }) => {
-  const folder = join(folders.userData, 'documentary-recorders-v1');
-  addCache(folder, BED);
-  return {
-    'documentary-recorders-prepare': (_caller, request) => oneByOne(() => prepare(folder, request)),
-  };
-};
+export const recorderBedChannels: Feature = ({ folders }) => ({
+  'documentary-recorders-prepare': (_caller, request) =>
+    oneByOne(() => prepare(join(folders.userData, 'documentary-recorders-v1'), request)),
+});

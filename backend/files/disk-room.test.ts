@@ -39,7 +39,6 @@ const left = (): string[] =>
 
 test('only a disk that is nearly full gets room: from what can be made again, the longest unused first', async () => {
   for (const cache of ['cuts', 'posters']) addCache(join(folder, cache));
-  addCache(join(folder, 'projects'), /\.mp4$/);
   place('projects/film.json', 900);
   place('cuts/now.mp4', 1);
   place('cuts/yesterday.mp4', 24);

@@ -12,15 +12,12 @@ const LEAST_FREE = 10e9;
 const IN_USE_MS = 3 * 3_600_000;
 const CHECKED_EVERY_MS = 30_000;
 
-const caches = new Map<string, RegExp>();
+const caches = new Set<string>();
 const heldFiles = new Set<string>();
 
-/**
- * What lies in the folder, or those of the names in it, is made again when it is missing; its times tell when
- * it was used.
- */
-export const addCache = (folder: string, names = /./): void => {
-  caches.set(folder, names);
+/** All that lies in the folder is made again when it is missing; its times tell when it was used. */
+export const addCache = (folder: string): void => {
+  caches.add(folder);
 };
 
 /** Keeps a file of a cache until the application ends: it is used longer than its times tell. */
@@ -53,9 +50,8 @@ const look = async (path: string): Promise<Cached | null> => {
 
 const unusedFiles = async (): Promise<Cached[]> => {
   const unused: Cached[] = [];
-  for (const [folder, names] of caches) {
+  for (const folder of caches) {
     for (const name of await namesIn(folder)) {
-      if (!names.test(name)) continue;
       const cached = await look(join(folder, name));
       const isInUse =
         !cached || Date.now() - cached.usedAt < IN_USE_MS || heldFiles.has(cached.path);

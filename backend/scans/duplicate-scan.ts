@@ -2,7 +2,6 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
-import { addCache } from '../files/disk-room.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
@@ -93,14 +92,12 @@ const uniqueTime = (): number => {
 
 export const duplicateScanChannels: Feature = ({ folders }) => {
   const sheets = join(folders.userData, 'dup-scan-frames');
-  const cacheDir = join(folders.userData, 'dup-frame-cache-v1');
-  addCache(cacheDir);
   return {
     'dup-extract-frames': async ({ page }, { files, scanId }) => {
       try {
         return await extractFrames({
           files: (files ?? []).filter(({ path }) => path),
-          cacheDir,
+          cacheDir: join(folders.userData, 'dup-frame-cache-v1'),
           probe,
           extract,
           extractRange,

@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import { isRecord } from '../../common/record.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
-import { addCache } from '../files/disk-room.ts';
 import { readCompletedAudioMap } from './audio-map-cache.ts';
 import { documentaryTimingLayout } from './documentary-timing.ts';
 import { prepareSoundReels } from './sound-reels.ts';
@@ -19,8 +18,6 @@ const isCompletedMap = (content: string, signature: string): boolean => {
 
 export const soundScanChannels: Feature = ({ folders }) => {
   const root = join(folders.userData, 'audio-scan-v1');
-  // What was heard in them stays.
-  for (const folder of [root, join(root, 'segments')]) addCache(folder, /\.mp3$/);
   return {
     'audio-scan-prepare': (_caller, { files }) => prepareSoundReels(root, files ?? []),
 

@@ -10,7 +10,9 @@ const BY_DESIGN: Record<string, RegExp> = {
   'Projects, whose every state is kept for good':
     /^(?:project-store|saved_projects|veloran_projects)$/,
   'Made again when missing: makes room before the disk is full':
-    /^(?:veloran-draft-cache|veloran_timeline_cache|proxies_v4_480p|filmstrip_cache|dup-frame-cache-v1|documentary-(?:build|broll|preview|recorders)-v1|audio-scan-v1)$/,
+    /^(?:veloran-draft-cache|veloran_timeline_cache|proxies_v4_480p|filmstrip_cache)$/,
+  'Speech as it was cut and heard, which films are made of again':
+    /^(?:documentary-(?:build|broll|preview|recorders)-v1|audio-scan-v1|dup-frame-cache-v1)$/,
   'What was drawn or heard of clips and songs, a few kilobytes each':
     /^(?:audio-waveforms|dup-scan-frames|export-audio|local-corrections|join-black)$/,
   'Timelines that their user opened in an editor': /^exports$/,
