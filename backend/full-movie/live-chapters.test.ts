@@ -207,18 +207,21 @@ test('a chapter’s sounds and a film’s rounds go once no project names them, 
   const films = join(userData, 'project-store/owner/projects');
   const rounds = join(userData, 'veloran-drafts');
   for (const made of [films, rounds]) mkdirSync(made, { recursive: true });
-  for (const name of ['initial_a', 'initial_b']) writeFileSync(join(rounds, `${name}.mp4`), name);
+  for (const name of ['initial_a', 'initial_b', 'two words'])
+    writeFileSync(join(rounds, `${name}.mp4`), name);
   writeFileSync(
     join(films, 'a.json'),
-    JSON.stringify({ moviePath: join(rounds, 'initial_a.mp4') }),
+    JSON.stringify({
+      rounds: ['initial_a.mp4', 'two words.mp4'].map((name) => join(rounds, name)),
+    }),
   );
   writeFileSync(join(films, 'b.json'), '');
   await expect(clearAtStart(userData)).rejects.toThrow('damaged');
-  expect(readdirSync(rounds)).toHaveLength(2);
+  expect(readdirSync(rounds)).toHaveLength(3);
   rmSync(join(films, 'b.json'));
   await clearAtStart(userData);
   expect(readdirSync(join(userData, 'live-chapters'))).toEqual(['kept']);
-  expect(readdirSync(rounds)).toEqual(['initial_a.mp4']);
+  expect(readdirSync(rounds).toSorted()).toEqual(['initial_a.mp4', 'two words.mp4']);
   expect(existsSync(ceremony)).toBe(false);
 
   const { moviePath = '' } = await renderLive(replaced, work);

@@ -30,8 +30,22 @@ const recordFiles = async (userData: string): Promise<string[]> => {
   return files;
 };
 
-/** What may be the name of a file, in a path or by itself. */
-const NAMES = /[\w-]+/g;
+const WORD = /^[\w-]+$/;
+
+/**
+ * Answers which of the names stand in a record, in a path or by themselves. It is gone through once for
+ * all of them, and only its long words are looked at: a start reads the records of a thousand films.
+ */
+const namesWithin = (names: string[]) => {
+  const words = new Set(names.filter((name) => WORD.test(name)));
+  const others = names.filter((name) => !words.has(name));
+  const shortest = [...words].reduce((least, { length }) => Math.min(least, length), 64);
+  const longWords = new RegExp(`[\\w-]{${shortest},}`, 'g');
+  return (record: string): string[] => [
+    ...(record.match(longWords) ?? []).filter((word) => words.has(word)),
+    ...others.filter((name) => record.includes(name)),
+  ];
+};
 /** They need no film: which round was looked at last, and how long a couple's is. */
 const NOTES = /^\{"key":"tovix\.veloran\.(?:crm|dockRound)\b/;
 /** What was worked on last in a chapter stays behind when its movie is removed. */
@@ -41,6 +55,7 @@ const CHAPTERS_OF_MOVIE = /"chapterStorageId\\?":\\?"([\w-]+)/g;
 /** Those of the names that stand in no record. Fails where a record cannot be read: it may need them all. */
 const unnamed = async (userData: string, names: string[]): Promise<Set<string>> => {
   const left = new Set(names);
+  const namedIn = namesWithin(names);
   const chapters: { id: string; needed: string[] }[] = [];
   const known = new Set<string>();
   for (const file of left.size > 0 ? await recordFiles(userData) : []) {
@@ -53,8 +68,7 @@ const unnamed = async (userData: string, names: string[]): Promise<Set<string>> 
     if (file.endsWith('.json') && !record.trimEnd().endsWith('}'))
       throw new Error(`${file} is damaged`);
     if (NOTES.test(record)) continue;
-    // Once through each: a thousand rounds are looked for in the records of as many films.
-    const needed = (record.match(NAMES) ?? []).filter((name) => left.has(name));
+    const needed = namedIn(record);
     const id = CHAPTER.exec(record)?.[1];
     if (id) chapters.push({ id, needed });
     else {
