@@ -171,6 +171,8 @@ export const fullMovie: Player<Known> = {
   actions: [...chapterActions, ...filmActions, ...movieActions],
   goOn: (world) => openMovie(world, openOf(world)),
   busy: async (world) => {
+    if (world.exports.some(({ film, mayFail }) => !mayFail && !existsSync(film)))
+      return 'a film is exported';
     const isCut = openOf(world).cutting !== undefined;
     return !isCut && (await pills(world)).includes('Processing') ? 'a chapter is made' : null;
   },
