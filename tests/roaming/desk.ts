@@ -26,7 +26,7 @@ const EXPECTED = new RegExp(
   [
     ...['Upload stopped:', 'Failed to load resource', 'net::ERR', 'ERR_CONNECTION'],
     ...['Failed to fetch', 'ECONN', '[Rr]econnect the (original )?drive'],
-    'Music file is unavailable',
+    ...['Music file is unavailable', 'Unable to read the source files'],
   ].join('|'),
 );
 

@@ -112,7 +112,7 @@ const makeAnew = async (
   if (drafts.length > 1) assert.equal(added.length, 1, 'The film of before is not there');
   if (made === open) for (const id of added) world.films.push({ ...earlier, id });
   else {
-    open.shown = earlier.shown;
+    Object.assign(open, { shown: earlier.shown, touched: earlier.touched });
     world.films.push(made);
     world.open = made;
   }
