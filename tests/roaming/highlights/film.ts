@@ -320,6 +320,8 @@ const lookAtSections = async (world: World): Promise<string[]> => {
 
 /** Each step takes a moment to be shown: those are left out that nobody has touched. */
 export const look = async (world: World): Promise<Partial<Shown>> => {
+  // A board that is shown cuts its film to songs and sections that changed, which moves their borders.
+  await showBoard(world);
   await newestRound(world);
   const { touched } = world.open;
   return {
