@@ -21,6 +21,7 @@ import {
   expectOpen,
   isKind,
   type Known,
+  openMenu,
   openOne,
   pickRow,
   rows,
@@ -153,7 +154,7 @@ export const sending: Action<Known>[] = [
       const goesOn = chance.below(2) === 0 && other;
       if (goesOn) {
         await showRows(desk, tabOf(other));
-        await rows(desk).filter({ hasText: other.tag }).first().locator('.project-open').click();
+        await openMenu(desk, rows(desk).filter({ hasText: other.tag }).first(), 'Edit project');
         await expectOpen(desk, other);
       }
       await desk.until(() => existsSync(path), `the movie of ${work.tag}`);
