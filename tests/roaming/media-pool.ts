@@ -86,6 +86,21 @@ const isPool = ({ desk }: World) => is(desk.button(/Generate Highlight/));
 const isResult = ({ desk }: World) => is(desk.page.getByText('Export complete'));
 const isFailure = ({ desk }: World) => is(desk.page.getByText('The film could not be made'));
 const hdButton = ({ desk }: World) => desk.button('Render in full quality (HD)');
+/** Other projects' films are made in HD by themselves, one at a time: its user has to ask again. */
+const askForHd = async (world: World, answer: Locator): Promise<void> => {
+  const { desk } = world;
+  const isBusy = () => is(desk.page.getByText('Another export is already in progress'));
+  await hdButton(world).click();
+  await desk.until(async () => {
+    if (await is(answer)) return true;
+    // The film that is made may be this one by now.
+    if (await isBusy())
+      await hdButton(world)
+        .click({ timeout: 2000 })
+        .catch(() => {});
+    return false;
+  }, 'an answer about the HD film');
+};
 /** Its card, in whose place the film comes. */
 const isRunning = async (world: World) =>
   (await is(world.desk.page.locator('.media-pool-run'))) && !(await isResult(world));
@@ -650,13 +665,12 @@ const actions: Action<Known>[] = [
     act: async (world) => {
       const { desk, open } = world;
       if (open.isLost) {
-        await hdButton(world).click();
+        await askForHd(world, desk.button('Relink…'));
         desk.stage.choose(open.folder);
         await desk.button('Relink…').click();
         await footageIsFound(world, open);
       }
-      await hdButton(world).click();
-      await desk.page.getByText('HD ready').waitFor();
+      await askForHd(world, desk.page.getByText('HD ready'));
       return `${open.name}: made the film in HD`;
     },
   },
