@@ -36,6 +36,7 @@ export interface Stage {
   service: Awaited<ReturnType<typeof startOwnService>>;
   /** What the user chooses in the next file dialog. */
   choose: FileDialogs['choose'];
+  isChoiceAwaited: FileDialogs['isAwaited'];
   launch: (options?: LaunchOptions) => Promise<RunningApplication>;
   /** Starts the application without waiting for a window. */
   spawn: (options?: LaunchOptions) => { process: ChildProcess; output: () => string };
@@ -208,6 +209,7 @@ export const setStage = async (options: StageOptions = {}): Promise<Stage> => {
     userData,
     service,
     choose: dialogs.choose,
+    isChoiceAwaited: dialogs.isAwaited,
     launch,
     spawn: start,
     end,

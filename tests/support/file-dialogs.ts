@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 /** Stands for the program that shows the system's file dialogs; whoever is asked twice cancels. */
@@ -15,6 +15,8 @@ export interface FileDialogs {
   searchPath: string;
   /** The next dialog gives these files, or these folders; nothing cancels it. */
   choose: (...paths: string[]) => void;
+  /** Whether no dialog has taken them yet. */
+  isAwaited: () => boolean;
 }
 
 export const placeFileDialogs = (folder: string): FileDialogs => {
@@ -28,5 +30,6 @@ export const placeFileDialogs = (folder: string): FileDialogs => {
       if (paths.length > 0) writeFileSync(`${program}.chosen`, paths.join('\u001f'));
       else rmSync(`${program}.chosen`, { force: true });
     },
+    isAwaited: () => existsSync(`${program}.chosen`),
   };
 };

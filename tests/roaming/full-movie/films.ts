@@ -33,8 +33,14 @@ const isCeremony = (film: string): boolean => film.includes('ceremony');
 
 /** A film that was delivered lies elsewhere, and its name is free again. */
 const deliver = (world: World, { withCeremonies = true } = {}): string[] => {
-  const { desk } = world;
-  const films = filmsIn(desk).filter((film) => withCeremonies || !isCeremony(film));
+  const { desk, exports } = world;
+  const isAwaited = (name: string) =>
+    exports.some(({ film }) => film === join(desk.downloads, name));
+  const films = filmsIn(desk).filter(
+    (film) => (withCeremonies || !isCeremony(film)) && !isAwaited(film),
+  );
+  // What a film is made of is away.
+  if (films.some(isCeremony)) for (const own of exports) own.mayFail = true;
   const folder = join(desk.stage.folder, 'Delivered');
   mkdirSync(folder, { recursive: true });
   for (const name of films) {
@@ -125,6 +131,16 @@ const beginExport = async (world: World): Promise<string> => {
   return film;
 };
 
+/** Its user goes on as soon as it knows where to. */
+const beginExportAside = async (world: World): Promise<void> => {
+  const { desk } = world;
+  const movie = openOf(world);
+  const chapters = chaptersOf(movie);
+  const film = await beginExport(world);
+  await desk.until(() => !desk.stage.isChoiceAwaited(), 'the question where to');
+  world.exports.push({ film, id: movie.id, chapters });
+};
+
 const exportWhole = async (world: World): Promise<void> => {
   deliver(world, { withCeremonies: false });
   const movie = openOf(world);
@@ -176,11 +192,11 @@ export const filmActions: Action<Known>[] = [
       const goesOn = chance.below(4);
       const chapters = chaptersOf(movie);
       const [first] = movie.chapters;
-      const film = await beginExport(world);
       if (goesOn === 3) {
-        world.exports.push({ film, id: movie.id, chapters });
+        await beginExportAside(world);
         return `${movie.name}: began to export ${chapters.length} chapters`;
       }
+      const film = await beginExport(world);
       const toggle = () =>
         cardOf(world, first?.name ?? '')
           .locator('.hm-caret')
@@ -232,14 +248,10 @@ export const filmActions: Action<Known>[] = [
     act: async (world) => {
       const { desk } = world;
       deliver(world);
-      const begin = async () => {
-        const { id } = openOf(world);
-        world.exports.push({ id, film: await beginExport(world), chapters: [] });
-      };
-      await begin();
+      await beginExportAside(world);
       await openOther(world);
       await generate(world);
-      if (await canExportNow(world)) await begin();
+      if (await canExportNow(world)) await beginExportAside(world);
       await desk.kill();
       const lost = world.exports.filter(({ film }) => !existsSync(film)).map(({ id }) => id);
       world.exports = [];
