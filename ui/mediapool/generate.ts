@@ -24,7 +24,7 @@ import { changeFilm, type MediaPool, noteOpenProject, useMediaPool } from './pro
 import {
   beginRun,
   clearRun,
-  endRun,
+  failRun,
   isRunning,
   type MediaPoolRun,
   raiseProgress,
@@ -112,7 +112,7 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
         own.jobId = jobId;
         if (signal.aborted) return void cancelCloudJob(jobId, BY_CUSTOMER);
         // An upload that is broken off leaves a job: its row leads back here, and so does the next start.
-        void keepFilm(id, { madeFilms: { [jobId]: made }, awaitedJobId: jobId });
+        void keepFilm(id, { madeFilms: { [jobId]: made }, awaitedJobId: jobId, failure: null });
       },
     });
     // It was on its way already.
@@ -124,8 +124,7 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
   } catch (error) {
     if (signal.aborted || isAbort(error)) return;
     const message = errorMessage(error) || 'Upload failed';
-    void keepFilm(id, { awaitedJobId: null });
-    endRun('error', message);
+    failRun(message);
     addToast({ message, type: 'error' });
   } finally {
     if (upload === own) upload = null;

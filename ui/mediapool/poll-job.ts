@@ -6,7 +6,7 @@ import { type CloudJob, cancelCloudJob, getJob } from '../service/jobs.ts';
 import type { ApiError } from '../service/request.ts';
 import { pause } from '../shared/pause.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
-import { clearRun, endRun, raiseProgress, useMediaPoolRun } from './run.ts';
+import { clearRun, endRun, failRun, raiseProgress, useMediaPoolRun } from './run.ts';
 import { HD_PCT, nextProgress, QUEUED_PCT, stageAt } from './run-progress.ts';
 import { keepFilm, poolOf } from './saving.ts';
 
@@ -67,17 +67,6 @@ const finish = async (job: CloudJob, made: MadeFilm): Promise<void> => {
   await Promise.all([isKept, refreshJobs()]);
 };
 
-/** No film comes of it any more. */
-const forgetJob = (): void => {
-  const { projectId } = useMediaPoolRun.getState();
-  if (projectId) void keepFilm(projectId, { awaitedJobId: null });
-};
-
-const fail = (error: string): void => {
-  forgetJob();
-  endRun('error', error);
-};
-
 const FAILURES: Partial<Record<CloudJob['status'], string>> = {
   error: 'Server processing failed',
   cancelled: 'Project was cancelled',
@@ -92,7 +81,7 @@ const follow = async (jobId: string, made: MadeFilm): Promise<void> => {
   while (isWatched(jobId)) {
     const job = await ask(jobId);
     if (!isWatched(jobId)) return;
-    if (job === 'deleted') return fail('Project was cancelled');
+    if (job === 'deleted') return failRun('Project was cancelled');
     if (job) {
       noteJob(job);
       progress.tell(job.progress);
@@ -104,10 +93,10 @@ const follow = async (jobId: string, made: MadeFilm): Promise<void> => {
         // Who brought the files is gone, and may not have ended it.
         const audit = { origin: 'upload_error', reasonCode: 'upload_abandoned' };
         if (job.status !== 'cancelled') void cancelCloudJob(jobId, audit);
-        return fail('The upload was interrupted.');
+        return failRun('The upload was interrupted.');
       }
       const failure = FAILURES[job.status];
-      if (failure) return fail(sanitizeErrorMessage(job.errorMessage || failure));
+      if (failure) return failRun(sanitizeErrorMessage(job.errorMessage || failure));
     }
     await pause(POLL_MS);
   }

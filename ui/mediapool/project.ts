@@ -94,7 +94,7 @@ export const filmOf = (project: MediaPoolProject): MediaPoolFilm => {
 };
 
 export const openMediaPool = (id: string, project: MediaPoolProject): void => {
-  const { name = '', cloudJobId = null, outputPath = null } = project;
+  const { name = '', cloudJobId = null, outputPath = null, failure: error = null } = project;
   const showsResult = Boolean(outputPath);
   useMediaPool.setState({
     ...emptyProject(),
@@ -104,6 +104,7 @@ export const openMediaPool = (id: string, project: MediaPoolProject): void => {
     cloudJobId,
     outputPath,
     showsResult,
+    error,
   });
 };
 

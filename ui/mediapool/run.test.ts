@@ -11,7 +11,7 @@ import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { pause } from '../shared/pause.ts';
 import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './generate.ts';
 import { openMediaPool, useMediaPool } from './project.ts';
-import { beginRun, clearRun, endRun, takeEndedRuns, useMediaPoolRun } from './run.ts';
+import { beginRun, clearRun, takeEndedRuns, useMediaPoolRun } from './run.ts';
 import { nextProgress, stageAt } from './run-progress.ts';
 import { forgetEndedJobs, watchAgain } from './watch-again.ts';
 
@@ -59,6 +59,12 @@ const openProject = (methods: Partial<DesktopBridge> = {}) => {
   return { page, service };
 };
 
+const openAgain = ({ disk }: ReturnType<typeof openMediaPoolPage>) => {
+  const project = disk.get('proj_a') as MediaPoolProject;
+  openMediaPool('proj_a', project);
+  watchAgain('proj_a', project);
+};
+
 const messages = () => useToastList.getState().map(({ message }) => message);
 const film = { status: 'done', resultUrl: 'http://localhost/film.mp4', renderSpecUrl: 'plan' };
 
@@ -97,16 +103,11 @@ test('a film that is finished while Tovix is closed is there when its project is
   clearRun();
   await vi.advanceTimersByTimeAsync(5000);
   service.job = film;
-  const open = () => {
-    const project = page.disk.get('proj_a') as MediaPoolProject;
-    openMediaPool('proj_a', project);
-    watchAgain('proj_a', project);
-  };
-  open();
+  openAgain(page);
   await vi.advanceTimersByTimeAsync(5000);
   expect(page.disk.get('proj_a')).toMatchObject({ outputPath: '/hd.mp4' });
   clearRun();
-  open();
+  openAgain(page);
   expect(useMediaPoolRun.getState().status).toBe('idle');
 });
 
@@ -251,16 +252,21 @@ test('a film that ends behind another project is not taken for that one’s', as
   expect(page.disk.get('proj_a')).toMatchObject({ outputPath: film.resultUrl });
 });
 
-test('why a film was not made is told with its project, also after another was begun', async () => {
-  openProject();
+test.each([
+  ['another was begun', () => beginRun('proj_b', 'Lia & Tom')],
+  ['a start', clearRun],
+])('why a film was not made is told once with its project, also after %s', async (_, goOn) => {
+  const { page, service } = openProject();
   const stop = takeEndedRuns();
-  beginRun('proj_a', 'Noa & Dan');
+  await startSectionsGenerate();
   openMediaPool('proj_b', {});
-  endRun('error', 'The song could not be read.');
-  beginRun('proj_b', 'Lia & Tom');
-  openMediaPool('proj_a', {});
+  service.job = { status: 'error', errorMessage: 'The song could not be read.' };
+  await vi.advanceTimersByTimeAsync(5000);
+  goOn();
+  openAgain(page);
   expect(useMediaPool.getState().error).toBe('The song could not be read.');
-  openMediaPool('proj_a', {});
+  await vi.advanceTimersByTimeAsync(0);
+  openAgain(page);
   expect(useMediaPool.getState().error).toBeNull();
   stop();
 });

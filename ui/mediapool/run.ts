@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import type { RunStatus } from '../projects/runs/run-status.ts';
 import type { UploadProgress } from '../projects/uploads/upload-progress.ts';
 import { useMediaPool } from './project.ts';
+import { keepFilm } from './saving.ts';
 
 /** The one media-pool film that is being made, whichever project is open. */
 export interface MediaPoolRun {
@@ -37,14 +38,7 @@ export const clearRun = (): void => useMediaPoolRun.setState(NO_RUN);
 
 export const isRunning = (): boolean => useMediaPoolRun.getState().status === 'processing';
 
-/** Why films were not made whose projects nobody has looked at since, when the next run began. */
-const unseen = new Map<string, string>();
-
-export const beginRun = (projectId: string, projectName: string): void => {
-  const last = useMediaPoolRun.getState();
-  if (last.status === 'error' && last.projectId && last.error)
-    unseen.set(last.projectId, last.error);
-  unseen.delete(projectId);
+export const beginRun = (projectId: string, projectName: string): void =>
   useMediaPoolRun.setState({
     ...NO_RUN,
     status: 'processing',
@@ -53,7 +47,6 @@ export const beginRun = (projectId: string, projectName: string): void => {
     stage: 'Uploading',
     phase: 'upload',
   });
-};
 
 export const raiseProgress = (to: number, stage: string): void =>
   useMediaPoolRun.setState(({ progress }) => ({ progress: Math.max(progress, to), stage }));
@@ -68,19 +61,22 @@ export const endRun = (status: 'done' | 'error', error: string | null = null): v
     error,
   }));
 
+/** No film comes of it any more. Who looks at its project after the next run or start hears why, too. */
+export const failRun = (error: string): void => {
+  const { projectId } = useMediaPoolRun.getState();
+  if (projectId) void keepFilm(projectId, { awaitedJobId: null, failure: error });
+  endRun('error', error);
+};
+
 /** Hands an ended run over to its project. */
 const takeEndedRun = (): void => {
   const { status, projectId, error } = useMediaPoolRun.getState();
   const { id, outputPath } = useMediaPool.getState();
-  const failure = id && unseen.get(id);
-  if (failure) {
-    unseen.delete(id);
-    useMediaPool.setState({ error: failure });
-  }
-  if (projectId !== id || (status !== 'done' && status !== 'error')) return;
+  if (!id || projectId !== id || (status !== 'done' && status !== 'error')) return;
   clearRun();
   const showsResult = status === 'done' && Boolean(outputPath);
   useMediaPool.setState({ error, earlierFilm: null, showsResult });
+  if (error) void keepFilm(id, { failure: null });
 };
 
 /** For as long as the open project is on screen. */

@@ -126,9 +126,12 @@ export const followMediaPool = (): (() => void) => {
 /** Notes a film, or the job that makes it, with its project, whichever is open. */
 export const keepFilm = async (
   id: string,
-  film: Pick<MediaPoolProject, 'cloudJobId' | 'outputPath' | 'awaitedJobId' | 'madeFilms'>,
+  film: Pick<
+    MediaPoolProject,
+    'cloudJobId' | 'outputPath' | 'awaitedJobId' | 'failure' | 'madeFilms'
+  >,
 ): Promise<void> => {
-  const { awaitedJobId: _job, madeFilms: made, ...shown } = film;
+  const { awaitedJobId: _job, failure: _why, madeFilms: made, ...shown } = film;
   const open = useMediaPool.getState();
   const isOpen = open.id === id;
   const stored = storedProject(id) as MediaPoolProject | undefined;

@@ -7,9 +7,11 @@ import { beginRun, isRunning, useMediaPoolRun } from './run.ts';
 import { QUEUED_PCT } from './run-progress.ts';
 import { keepFilm } from './saving.ts';
 
-/** Follows a project's film that was on its way when Tovix was closed. */
+/** For a project that is opened: its film may have been on its way when Tovix was closed, or failed. */
 export const watchAgain = (id: string, project: MediaPoolProject): void => {
-  const { awaitedJobId: jobId, name = '' } = project;
+  const { awaitedJobId: jobId, name = '', failure } = project;
+  // It is on screen now.
+  if (failure) void keepFilm(id, { failure: null });
   // One film is followed at a time.
   if (!jobId || isRunning()) return;
   beginRun(id, name);
