@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
+import { deserialize, serialize } from 'node:v8';
 import lightFfmpeg from '../support/light-ffmpeg.ts';
 import { removeFolder } from '../support/remove-folder.ts';
 import {
@@ -54,9 +55,10 @@ const beginOnce = () => {
   return kept;
 };
 const readOrKeep = async (file: string | undefined): Promise<Beginning> => {
-  if (file && existsSync(file)) return JSON.parse(readFileSync(file, 'utf8'));
+  // What is known may name one thing twice, which is still one after it.
+  if (file && existsSync(file)) return deserialize(readFileSync(file));
   const beginning = await keepBeginning(player, startService);
-  if (file) writeFileSync(file, JSON.stringify(beginning));
+  if (file) writeFileSync(file, serialize(beginning));
   return beginning;
 };
 
