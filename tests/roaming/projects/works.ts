@@ -94,10 +94,12 @@ export const showRows = async (desk: Desk, tab: string): Promise<void> => {
 };
 
 export const rows = ({ page }: Desk) => page.locator('.project-row');
-export const nameIn = (row: Locator) => row.locator('.name-button').innerText();
+/** Not as inner text, which a row has only once it was drawn. */
+export const nameIn = async (row: Locator): Promise<string> =>
+  (await row.locator('.name-button').textContent()) ?? '';
 
 export const rowNames = async (desk: Desk): Promise<string[]> =>
-  (await rows(desk).locator('.name-button').allInnerTexts()).sort();
+  (await rows(desk).locator('.name-button').allTextContents()).sort();
 
 export const namesOf = (works: Work[], tab: string): string[] =>
   works
