@@ -21,12 +21,13 @@ const KEEPS_NAMES = 'globalThis.__name = (named) => named';
 const SAVED_AFTER_MS = 2000;
 const EDITOR = 'editor@example.com';
 
-/** What is said when the service or a drive does not answer, or a page is left while it asks. */
+/** What is said when the service, a drive or a killed application does not answer, or a page is left. */
 const EXPECTED = new RegExp(
   [
     ...['Upload stopped:', 'Failed to load resource', 'net::ERR', 'ERR_CONNECTION'],
     ...['Failed to fetch', 'ECONN', '[Rr]econnect the (original )?drive'],
     ...['Music file is unavailable', 'Unable to read the source files'],
+    'The application has ended',
   ].join('|'),
 );
 
