@@ -10,6 +10,7 @@ import { ceremonyHdRenderChannels } from './full-movie/ceremony-hd-render.ts';
 import { ceremonyRecorderChannels } from './full-movie/ceremony-recorders.ts';
 import { ceremonyRunChannels } from './full-movie/ceremony-run.ts';
 import { ceremonyTimelineBuildChannels } from './full-movie/ceremony-timeline.ts';
+import { heldFilmChannels } from './full-movie/held-films.ts';
 import { liveChapterChannels } from './full-movie/live-chapters.ts';
 import { watchCutChannels } from './full-movie/watch-cut.ts';
 import { wholeFilmExportChannels } from './full-movie/whole-film-export.ts';
@@ -86,6 +87,7 @@ export const features: Feature[] = [
   ceremonyRecorderChannels,
   recorderBedChannels,
   documentaryChannels,
+  heldFilmChannels,
   wholeFilmExportChannels,
   wholeFilmTimelineChannels,
 ];

@@ -1,5 +1,6 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import { HELD_FILMS } from './held-films.ts';
 
 /**
  * What is made for a film lies under a name of its own, which the project's record holds for as long as it
@@ -84,7 +85,7 @@ const unnamed = async (userData: string, names: string[]): Promise<Set<string>> 
 /** At a start, when no page works with what its record does not name yet. */
 export const clearAtStart = async (userData: string): Promise<void> => {
   // What killed renders left: the next one of their kind may never come.
-  for (const work of ['ceremony-hd', 'studio-export'])
+  for (const work of ['ceremony-hd', 'studio-export', HELD_FILMS])
     await rm(join(userData, work), { recursive: true, force: true });
   const folders = ['live-chapters', 'ceremony-recorders', 'zaze_cache'];
   await clearUnneeded({ userData, folders: [...folders, 'veloran-drafts', 'veloran-music'] });

@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   watch,
   writeFileSync,
@@ -18,6 +19,7 @@ import { elementsOf, parseXml } from '../../tests/support/xml.ts';
 import { planJoins, visibleRanges } from '../timelines/full-movie/full-movie-joins.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { HELD_FILMS, heldFilmChannels } from './held-films.ts';
 import { wholeFilmExportChannels } from './whole-film-export.ts';
 import { wholeFilmTimelineChannels } from './whole-film-timeline.ts';
 
@@ -26,7 +28,11 @@ const app = testApplication();
 afterAll(app.remove);
 const call = callerOf(
   app,
-  (app) => ({ ...wholeFilmExportChannels(app), ...wholeFilmTimelineChannels(app) }),
+  (app) => ({
+    ...wholeFilmExportChannels(app),
+    ...wholeFilmTimelineChannels(app),
+    ...heldFilmChannels(app),
+  }),
   page,
 );
 
@@ -148,6 +154,18 @@ test('a recording of the ceremony is not replaced by the film, although only its
   const reply = call('full-movie-export', { films: filmsWith(), sources: [target] });
   expect(await reply).toMatchObject({ ok: false, error: expect.stringContaining('part of this') });
   expect(readFileSync(target, 'utf8')).toBe('the ceremony');
+});
+
+test('a chapter’s film that is delivered meanwhile is in the whole one, and takes no room after it', async () => {
+  rmSync(target, { force: true });
+  const [film = ''] = films;
+  const held = await call('full-movie-hold-film', film);
+  renameSync(film, `${film}.delivered`);
+  const reply = call('full-movie-export', { sources: [], films: [{ name: '', path: held }] });
+  expect(await reply).toEqual({ ok: true, file: target });
+  renameSync(`${film}.delivered`, film);
+  await call('full-movie-release-films', [held]);
+  expect(readdirSync(join(app.folders.userData, HELD_FILMS))).toEqual([]);
 });
 
 test('a cancelled export leaves nothing behind, and one of another movie goes on', async () => {

@@ -224,6 +224,9 @@ export const fullMovieChannels = {
   })),
   /** Of a ceremony or of a whole film. */
   'full-movie-timeline-cancel': request<(key: string) => void>(),
+  /** Answers where a chapter's film stays until it is released, whatever its user does with it. */
+  'full-movie-hold-film': request<(film: string) => string>(),
+  'full-movie-release-films': request<(films: string[]) => void>(),
   'full-movie-export': request<(input: FullMovieExportRequest) => FilmCopyResult>(),
   /** Movies may be exported beside each other; without its id the last one is meant. */
   'full-movie-export-cancel': request<(projectId?: string) => { ok: true }>(),

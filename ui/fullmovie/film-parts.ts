@@ -38,6 +38,21 @@ const recordingsOf = async ({ name = '', live }: FullMovieChapter): Promise<Chap
   }));
 };
 
+/** Keeps films for as long as an export needs them. */
+export const createHolding = () => {
+  const held: string[] = [];
+  return {
+    hold: async (film: string): Promise<string> => {
+      const own = (await desktopBridge()?.fullMovieHoldFilm(film)) ?? film;
+      held.push(own);
+      return own;
+    },
+    release: () => desktopBridge()?.fullMovieReleaseFilms(held),
+  };
+};
+
+type Holding = ReturnType<typeof createHolding>;
+
 /** A chapter that has just opened tells of its film when its drive has answered. */
 const whenTold = async (
   { reports }: Pick<Movie, 'reports'>,
@@ -56,6 +71,7 @@ const whenTold = async (
 const partOf = async (
   movie: Pick<Movie, 'reports'>,
   chapter: FullMovieChapter,
+  { hold }: Holding,
 ): Promise<FilmPart> => {
   const { name = '', live } = chapter;
   const isLive = chapterMode(chapter) === 'live';
@@ -71,7 +87,7 @@ const partOf = async (
     }),
   );
   const film = { name, segments, pictureEnd: timeline?.songEnding?.video_end };
-  if ('path' in found) return { name, films: [{ ...film, path: found.path }] };
+  if ('path' in found) return { name, films: [{ ...film, path: await hold(found.path) }] };
   return { name, films: [{ ...film, path: '' }], missing: found };
 };
 
@@ -112,9 +128,10 @@ const assertOriginals = async (parts: FilmPart[]): Promise<void> => {
 export const findParts = async (
   movie: Pick<Movie, 'reports'>,
   chapters: FullMovieChapter[],
+  holding: Holding,
 ): Promise<FilmPart[]> => {
   // All at once: what is changed while a drive wakes up is not in this film.
-  const parts = await Promise.all(chapters.map((chapter) => partOf(movie, chapter)));
+  const parts = await Promise.all(chapters.map((chapter) => partOf(movie, chapter, holding)));
   const without = parts.filter(({ films }) => films.length === 0).map(({ name }) => name);
   if (without.length > 0) throw new Error(`Prepare ${without.join(', ')} first.`);
   if (parts.length === 0) throw new Error('Finish at least one chapter first.');
@@ -132,7 +149,7 @@ export const countMissing = (parts: FilmPart[]): number =>
 /** Makes the films that are missing, one after the other, and answers all. */
 export const makeFilms = async (
   parts: FilmPart[],
-  { signal, onProgress }: FilmWork,
+  { signal, onProgress, hold }: FilmWork & Pick<Holding, 'hold'>,
 ): Promise<ChapterFilm[]> => {
   const films: ChapterFilm[] = [];
   const count = countMissing(parts);
@@ -144,7 +161,7 @@ export const makeFilms = async (
       continue;
     }
     const tell = (pct: number) => onProgress((100 * made + pct) / count);
-    const path = await missing.make({ signal, onProgress: tell });
+    const path = await hold(await missing.make({ signal, onProgress: tell }));
     films.push(...own.map((film) => ({ ...film, path })));
     made += 1;
     tell(0);

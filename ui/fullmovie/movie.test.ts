@@ -483,6 +483,8 @@ test('an export whose movie was left tells how far it is, and is not said to be 
   let finish = () => {};
   let tell = (_news: { pct: number; projectId?: string }) => {};
   Object.assign(window.desktopBridge ?? {}, {
+    fullMovieHoldFilm: async (film: string) => film,
+    fullMovieReleaseFilms: async () => {},
     onFullMovieExportProgress: (hear: typeof tell) => {
       tell = hear;
       return () => {};

@@ -16,7 +16,14 @@ import { fileManager } from '../shared/file-manager.ts';
 import { inTime } from '../shared/in-time.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { markExport, unmarkExport } from './export-mark.ts';
-import { countMissing, FilesAway, filesOfParts, findParts, makeFilms } from './film-parts.ts';
+import {
+  countMissing,
+  createHolding,
+  FilesAway,
+  filesOfParts,
+  findParts,
+  makeFilms,
+} from './film-parts.ts';
 import { cutOfChapter } from './model/chapter-cut.ts';
 import { chapterFilms } from './model/chapter-films.ts';
 import { areOpen, isChapterDone, reportOf } from './model/chapter-status.ts';
@@ -192,9 +199,10 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (projectId === movie.projectId && still())
           tell(100 * (1 - own.joining) + own.joining * (Number(pct) || 0));
       });
+      const holding = createHolding();
       let needed: string[] = [];
       try {
-        const parts = await findParts(movie, finished());
+        const parts = await findParts(movie, finished(), holding);
         if (!still()) return;
         needed = filesOfParts(parts);
         const count = countMissing(parts);
@@ -210,7 +218,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!still()) return;
         if (place && !('file' in place)) return state.setState({ phase: 'idle', pct: 0 });
         const films = await makeFilms(parts, {
-          signal,
+          ...{ signal, hold: holding.hold },
           onProgress: (pct) => still() && tell((1 - own.joining) * pct),
         });
         if (!still()) return;
@@ -243,6 +251,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
           addToast({ message: `The full movie was not exported: ${message}`, type: 'error' });
       } finally {
         stopHearing?.();
+        void holding.release();
         if (still()) void end().catch(() => {});
       }
     },

@@ -39,8 +39,6 @@ const deliver = (world: World, { withCeremonies = true } = {}): string[] => {
   const films = filmsIn(desk).filter(
     (film) => (withCeremonies || !isCeremony(film)) && !isAwaited(film),
   );
-  // What a film is made of is away.
-  if (films.some(isCeremony)) for (const own of exports) own.mayFail = true;
   const folder = join(desk.stage.folder, 'Delivered');
   mkdirSync(folder, { recursive: true });
   for (const name of films) {

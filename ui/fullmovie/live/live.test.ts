@@ -41,6 +41,8 @@ const openLive = (count: number, bridge: Partial<DesktopBridge> = {}) => {
     cancelLiveChapter: async () => {},
     onLiveChapterProgress: () => () => {},
     onFullMovieExportProgress: () => () => {},
+    fullMovieHoldFilm: async (film) => film,
+    fullMovieReleaseFilms: async () => {},
     ...bridge,
   });
   const storage = {

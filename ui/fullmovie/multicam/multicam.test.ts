@@ -48,6 +48,8 @@ const openMulticam = (
     onZazeState: hear,
     onZazeHdProgress: hear,
     onFullMovieExportProgress: hear,
+    fullMovieHoldFilm: async (film) => film,
+    fullMovieReleaseFilms: async () => {},
     getZazeState: async () => ({ status: 'idle' }) as never,
     zazeHdStatus: async () => ({ active: false, pct: 0, jobId: null, outPath: null }),
     zazeCacheProxy: async () => ({ ok: false }),
