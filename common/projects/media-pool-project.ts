@@ -77,6 +77,6 @@ export interface MediaPoolProject
   filesCount?: number;
   /** Its film is on its way from this job, also when Tovix was closed meanwhile. */
   awaitedJobId?: string | null;
-  /** Why its last film was not made, until its user has seen it. */
+  /** Why no film comes of it, until its user goes on. */
   failure?: string | null;
 }

@@ -10,8 +10,8 @@ import { type EditorProps, MediaPoolEditor } from './editor.tsx';
 import { cancelMediaPoolRun } from './generate.ts';
 import { localFilmOnScreen, madeFilmOnScreen, useFilmJob, useLastFilm } from './last-film.ts';
 import { requestNewProject } from './new-project.ts';
-import { editMediaPool, useMediaPool } from './project.ts';
-import { takeEndedRuns, useMediaPoolRun } from './run.ts';
+import { useMediaPool } from './project.ts';
+import { editMediaPool, takeEndedRuns, useMediaPoolRun } from './run.ts';
 import { nameOf } from './saving.ts';
 
 const RunCard = () => {

@@ -116,9 +116,6 @@ export const noteOpenProject = (): (() => boolean) => {
 
 export const closeMediaPool = (): void => useMediaPool.setState(emptyProject());
 
-/** From its film, or from what went wrong, back to what the project is made of. */
-export const editMediaPool = (): void => useMediaPool.setState({ showsResult: false, error: null });
-
 export const changeFilm = (change: Partial<MediaPoolFilm>): void =>
   useMediaPool.setState(({ film }) => ({
     film: withSecondSongFollowing(withFittingCrossfade({ ...film, ...change })),

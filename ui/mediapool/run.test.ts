@@ -11,7 +11,7 @@ import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { pause } from '../shared/pause.ts';
 import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './generate.ts';
 import { openMediaPool, useMediaPool } from './project.ts';
-import { beginRun, clearRun, takeEndedRuns, useMediaPoolRun } from './run.ts';
+import { beginRun, clearRun, editMediaPool, takeEndedRuns, useMediaPoolRun } from './run.ts';
 import { nextProgress, stageAt } from './run-progress.ts';
 import { forgetEndedJobs, watchAgain } from './watch-again.ts';
 
@@ -238,8 +238,9 @@ test('who signs out during an upload ends its job, and hears of it with the proj
   await vi.advanceTimersByTimeAsync(0);
   watchAgain('proj_a', page.disk.get('proj_a') as MediaPoolProject);
   await vi.advanceTimersByTimeAsync(5000);
-  expect(useMediaPoolRun.getState().error).toBe('The upload was interrupted.');
-  expect(page.disk.get('proj_a')).toMatchObject({ awaitedJobId: null });
+  const failure = 'The upload was interrupted.';
+  expect(useMediaPoolRun.getState().error).toBe(failure);
+  expect(page.disk.get('proj_a')).toMatchObject({ failure });
 });
 
 test('a film that ends behind another project is not taken for that one’s', async () => {
@@ -255,21 +256,25 @@ test('a film that ends behind another project is not taken for that one’s', as
 test.each([
   ['another was begun', () => beginRun('proj_b', 'Lia & Tom')],
   ['a start', clearRun],
-])('why a film was not made is told once with its project, also after %s', async (_, goOn) => {
-  const { page, service } = openProject();
-  const stop = takeEndedRuns();
-  await startSectionsGenerate();
-  openMediaPool('proj_b', {});
-  service.job = { status: 'error', errorMessage: 'The song could not be read.' };
-  await vi.advanceTimersByTimeAsync(5000);
-  goOn();
-  openAgain(page);
-  expect(useMediaPool.getState().error).toBe('The song could not be read.');
-  await vi.advanceTimersByTimeAsync(0);
-  openAgain(page);
-  expect(useMediaPool.getState().error).toBeNull();
-  stop();
-});
+])(
+  'why a film was not made is told with its project until its user goes on, also after %s',
+  async (_, goOn) => {
+    const { page, service } = openProject();
+    const stop = takeEndedRuns();
+    await startSectionsGenerate();
+    openMediaPool('proj_b', {});
+    service.job = { status: 'error', errorMessage: 'The song could not be read.' };
+    await vi.advanceTimersByTimeAsync(5000);
+    goOn();
+    openAgain(page);
+    expect(useMediaPool.getState().error).toBe('The song could not be read.');
+    editMediaPool();
+    await vi.advanceTimersByTimeAsync(0);
+    openAgain(page);
+    expect(useMediaPool.getState().error).toBeNull();
+    stop();
+  },
+);
 
 test.each([
   [[CARDS[0]], '1 clip is offline: C0001.MP4 — connect'],

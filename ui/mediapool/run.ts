@@ -61,10 +61,10 @@ export const endRun = (status: 'done' | 'error', error: string | null = null): v
     error,
   }));
 
-/** No film comes of it any more. Who looks at its project after the next run or start hears why, too. */
+/** Who opens its project after the next run or start hears why, too. */
 export const failRun = (error: string): void => {
   const { projectId } = useMediaPoolRun.getState();
-  if (projectId) void keepFilm(projectId, { awaitedJobId: null, failure: error });
+  if (projectId) void keepFilm(projectId, { failure: error });
   endRun('error', error);
 };
 
@@ -72,11 +72,10 @@ export const failRun = (error: string): void => {
 const takeEndedRun = (): void => {
   const { status, projectId, error } = useMediaPoolRun.getState();
   const { id, outputPath } = useMediaPool.getState();
-  if (!id || projectId !== id || (status !== 'done' && status !== 'error')) return;
+  if (projectId !== id || (status !== 'done' && status !== 'error')) return;
   clearRun();
   const showsResult = status === 'done' && Boolean(outputPath);
   useMediaPool.setState({ error, earlierFilm: null, showsResult });
-  if (error) void keepFilm(id, { failure: null });
 };
 
 /** For as long as the open project is on screen. */
@@ -86,4 +85,11 @@ export const takeEndedRuns = (): (() => void) => {
   return () => {
     for (const stop of stops) stop();
   };
+};
+
+/** From its film, or from what went wrong, back to what the project is made of. */
+export const editMediaPool = (): void => {
+  const { id, error } = useMediaPool.getState();
+  useMediaPool.setState({ showsResult: false, error: null });
+  if (id && error) void keepFilm(id, { awaitedJobId: null, failure: null });
 };

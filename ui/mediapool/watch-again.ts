@@ -7,13 +7,11 @@ import { beginRun, isRunning, useMediaPoolRun } from './run.ts';
 import { QUEUED_PCT } from './run-progress.ts';
 import { keepFilm } from './saving.ts';
 
-/** For a project that is opened: its film may have been on its way when Tovix was closed, or failed. */
+/** Follows a project's film that was on its way when Tovix was closed. */
 export const watchAgain = (id: string, project: MediaPoolProject): void => {
   const { awaitedJobId: jobId, name = '', failure } = project;
-  // It is on screen now.
-  if (failure) void keepFilm(id, { failure: null });
   // One film is followed at a time.
-  if (!jobId || isRunning()) return;
+  if (!jobId || failure || isRunning()) return;
   beginRun(id, name);
   useMediaPoolRun.setState({ jobId, phase: 'queued', progress: QUEUED_PCT, stage: 'Starting' });
   const settings = useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId)?.settings;
@@ -27,5 +25,5 @@ export const forgetEndedJobs = (): (() => void) =>
       .getState()
       .projects.filter((project) => project.type === undefined);
     const awaiting = projects.find(({ awaitedJobId }) => awaitedJobId === jobId);
-    if (awaiting?.id) void keepFilm(awaiting.id, { awaitedJobId: null });
+    if (awaiting?.id) void keepFilm(awaiting.id, { awaitedJobId: null, failure: null });
   });

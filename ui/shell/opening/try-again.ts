@@ -1,5 +1,6 @@
 import { startSectionsGenerate } from '../../mediapool/generate.ts';
-import { editMediaPool, useMediaPool } from '../../mediapool/project.ts';
+import { useMediaPool } from '../../mediapool/project.ts';
+import { editMediaPool } from '../../mediapool/run.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { openSavedFilm, useOpenFilm } from '../open-film.ts';
