@@ -11,6 +11,7 @@ import {
   until,
 } from '../app/harness.ts';
 import { askService } from '../support/ask-service.ts';
+import { writtenOfProjects } from './records.ts';
 
 /** All addresses but those by which a test asks for things. */
 const SERVICE = ['/jobs*', '/veloran/*', '/documentary/*', '/files/*', '/upload/*', '/auth/*'];
@@ -38,6 +39,8 @@ export interface Desk {
   readonly page: Page;
   /** Finds windows beside the main one. */
   readonly browser: Browser;
+  /** Of all projects, before the application began. */
+  readonly writtenAtStart: string;
   /** The folder of the drive that can be taken away: footage and songs lie there. */
   drive: string;
   downloads: string;
@@ -70,6 +73,7 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
   let app: RunningApplication;
   let errors: string[] = [];
   let isServiceAway = false;
+  let writtenAtStart = '';
 
   const listen = (page: Page) => {
     const add = (text: string) => {
@@ -81,6 +85,7 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
     });
   };
   const start = async () => {
+    writtenAtStart = writtenOfProjects(stage.userData);
     app = await stage.launch();
     listen(app.page);
     await app.page.addInitScript(KEEPS_NAMES);
@@ -96,6 +101,9 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
 
   const desk: Desk = {
     stage,
+    get writtenAtStart() {
+      return writtenAtStart;
+    },
     drive,
     downloads: join(stage.folder, 'Downloads'),
     get page() {

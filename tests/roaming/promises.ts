@@ -1,6 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { join, parse, relative, sep } from 'node:path';
+import { parse, relative, sep } from 'node:path';
+import type { Desk } from './desk.ts';
 import type { UserPromise } from './engine.ts';
+import { filesIn, writtenOfProjects } from './records.ts';
 
 /** In the user's data, beside what a project names; each with the reason why it may stay. */
 const BY_DESIGN: Record<string, RegExp> = {
@@ -18,30 +19,12 @@ const BY_DESIGN: Record<string, RegExp> = {
   'Timelines that their user opened in an editor': /^exports$/,
 };
 
-const filesIn = (folder: string): string[] =>
-  readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name));
-
-/** The film that is worked on, and a movie's copy of itself. */
-const WORKED_ON = /^\{"key":"tovix\.veloran\.(?:flow\.v2\.usr_|fullMovie\.|projects\.)/;
-
-/** All that is written of the projects that there are. */
-const writtenOfProjects = (userData: string): string =>
-  ['saved_projects', 'project-store']
-    .flatMap((folder) => filesIn(join(userData, folder)))
-    .filter((file) => file.endsWith('.json') && !/[\\/](?:trash|\w+-history)[\\/]/.test(file))
-    .map((file) => ({ file, text: readFileSync(file, 'utf8') }))
-    .filter(({ file, text }) => parse(file).dir.endsWith('state') === false || WORKED_ON.test(text))
-    .map(({ text }) => text)
-    .join('\n');
-
 /**
  * Whatever is made for a project lies under a name of its own, which the project's record holds for as long
- * as it needs it: what no record names is needed by none.
+ * as it needs it: what no record names is needed by none. What one named at the start goes at the next.
  */
-const unneededFiles = (userData: string): string[] => {
-  const projects = writtenOfProjects(userData);
+const unneededFiles = ({ stage: { userData }, writtenAtStart }: Desk): string[] => {
+  const projects = writtenAtStart + writtenOfProjects(userData);
   const isByDesign = (folder = '') => Object.values(BY_DESIGN).some((names) => names.test(folder));
   return filesIn(userData)
     .map((file) => relative(userData, file))
@@ -67,10 +50,9 @@ export const promisesOfAll: UserPromise[] = [
     // That is when it is looked through.
     after: ['Quit and start', 'Kill and start', 'Start while the service is slow'],
     check: async ({ desk }) => {
-      const { userData } = desk.stage;
       let left: string[] = [];
       const isClear = () => {
-        left = unneededFiles(userData);
+        left = unneededFiles(desk);
         return left.length === 0;
       };
       await desk.until(isClear, 'a start to clear away').catch(() => {

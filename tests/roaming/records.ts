@@ -1,0 +1,29 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join, parse } from 'node:path';
+
+export const filesIn = (folder: string): string[] =>
+  existsSync(folder)
+    ? readdirSync(folder, { recursive: true, withFileTypes: true })
+        .filter((entry) => entry.isFile())
+        .map((entry) => join(entry.parentPath, entry.name))
+    : [];
+
+/** The film that is worked on, and a movie's copy of itself. */
+const WORKED_ON = /^\{"key":"tovix\.veloran\.(?:flow\.v2\.usr_|fullMovie\.|projects\.)/;
+
+const BACKUP = '.bak';
+
+/** A removed project leaves one that nothing is restored from. */
+const isRecord = (file: string): boolean =>
+  file.endsWith('.json') ||
+  (file.endsWith(`.json${BACKUP}`) && existsSync(file.slice(0, -BACKUP.length)));
+
+/** All that is written of the projects that there are, and what would be restored after a crash. */
+export const writtenOfProjects = (userData: string): string =>
+  ['saved_projects', 'project-store']
+    .flatMap((folder) => filesIn(join(userData, folder)))
+    .filter((file) => isRecord(file) && !/[\\/](?:trash|\w+-history)[\\/]/.test(file))
+    .map((file) => ({ file, text: readFileSync(file, 'utf8') }))
+    .filter(({ file, text }) => !parse(file).dir.endsWith('state') || WORKED_ON.test(text))
+    .map(({ text }) => text)
+    .join('\n');
