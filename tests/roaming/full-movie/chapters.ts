@@ -54,6 +54,13 @@ const addLive = async (world: World, clips: number[]) => {
   return { name, card };
 };
 
+/** An upload may have failed for want of the service. */
+const isBeingCut = async (world: World): Promise<boolean> => {
+  const { cutting = '' } = openOf(world);
+  const pill = cardOf(world, cutting).locator('.hm-pill', { hasText: 'Processing' });
+  return cutting !== '' && (await pill.isVisible());
+};
+
 const hasSpeech = (world: World): boolean => {
   const { firstClip, chapters, colours } = openOf(world);
   const [speech = -1] = clipsFor('speech', firstClip);
@@ -197,7 +204,7 @@ export const chapterActions: Action<Known>[] = [
   {
     name: 'The cut ends',
     often: 0.25,
-    isPossible: async (world) => (await isOnScreen(world)) && Boolean(openOf(world).cutting),
+    isPossible: isBeingCut,
     act: async (world) => {
       const { desk } = world;
       const movie = openOf(world);

@@ -304,7 +304,11 @@ export const filmActions: Action<Known>[] = [
   },
   {
     name: 'Export the ceremony',
-    isPossible: async (world) => hasCeremony(openOf(world)) && (await isOnScreen(world)),
+    // Another movie that is exported puts its own there.
+    isPossible: async (world) =>
+      hasCeremony(openOf(world)) &&
+      world.exports.every(({ id }) => id === world.open) &&
+      (await isOnScreen(world)),
     act: async (world, chance) => {
       const { desk } = world;
       const movie = openOf(world);

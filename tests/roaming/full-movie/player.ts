@@ -1,5 +1,6 @@
 import { strict as assert } from 'node:assert';
 import { existsSync } from 'node:fs';
+import { isDeepStrictEqual } from 'node:util';
 import type { StoredMovie } from '../../../common/projects/stored-movie.ts';
 import type { Desk } from '../desk.ts';
 import type { Action, Player, UserPromise } from '../engine.ts';
@@ -130,15 +131,23 @@ const promises: UserPromise<Known>[] = [
   {
     promise: 'No movie comes, goes or changes by itself',
     check: async (world) => {
-      const told = (await projectsOnDisk(world)).flatMap(({ id, name, type, ...project }) => {
-        const { chapters = [] } = (project as { zaze?: StoredMovie }).zaze ?? {};
-        return type === 'zaze' && id !== world.open
-          ? [[name, ...chapters.map((own) => own.name)]]
-          : [];
-      });
+      let told: unknown[] = [];
+      const read = async () => {
+        told = (await projectsOnDisk(world)).flatMap(({ id, name, type, ...project }) => {
+          const { chapters = [] } = (project as { zaze?: StoredMovie }).zaze ?? {};
+          return type === 'zaze' && id !== world.open
+            ? [[name, ...chapters.map((own) => own.name)]]
+            : [];
+        });
+        return told;
+      };
       const left = world.movies.filter(({ id }) => id !== world.open);
       const expected = left.map(({ name, chapters }) => [name, ...chapters.map((own) => own.name)]);
-      assert.deepEqual(told, expected);
+      // One that was just left is still being saved.
+      const isSaved = async () => isDeepStrictEqual(await read(), expected);
+      await world.desk.until(isSaved, 'the last changes').catch(() => {
+        assert.deepEqual(told, expected);
+      });
     },
   },
   {
