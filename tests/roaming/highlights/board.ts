@@ -102,10 +102,12 @@ const lookAtAnotherRound = (world: World, { below }: Chance): Promise<string> =>
     const shown = await rounds.evaluateAll((all) =>
       all.findIndex((round) => round.ariaPressed === 'true'),
     );
+    // Its own was removed: nothing leads back to the board as it is.
+    if (shown < 0) return 'no other round';
     const others = (await rounds.count()) - 1;
-    const other = (Math.max(0, shown) + 1 + below(others)) % (others + 1);
+    const other = (shown + 1 + below(others)) % (others + 1);
     const text = await rounds.nth(other).locator('b').innerText();
-    for (const place of [other, Math.max(0, shown)]) {
+    for (const place of [other, shown]) {
       const round = rounds.nth(place);
       await round.click();
       await world.desk.until(
