@@ -479,6 +479,24 @@ test('clips that older versions doubled when their folder had moved stand once i
   close();
 });
 
+test('why an export failed is said while a chapter is cut on, until one is changed', async () => {
+  Object.assign(window.desktopBridge ?? {}, {
+    onFullMovieExportProgress: () => () => {},
+    fullMovieReleaseFilms: async () => {},
+  });
+  const movie = openMovie({ chapters: [{ id: 'party', engine: 'party', name: 'Party' }] });
+  const film = createWholeFilm(movie);
+  const stop = film.follow();
+  const { onChange } = movie.reportsOf('party');
+  onChange({ multicam: { runState: { status: 'processing', pct: 1 } } });
+  await film.exportFilm();
+  onChange({ multicam: { runState: { status: 'processing', pct: 2 } } });
+  expect(movie.screen.getState().message).toBe('Finish at least one chapter first.');
+  onChange({ multicam: { runState: { status: 'done' } } });
+  expect(movie.screen.getState().message).toBe('');
+  stop();
+});
+
 test('an export whose movie was left tells how far it is, and is not said to be of older chapters', async () => {
   let finish = () => {};
   let tell = (_news: { pct: number; projectId?: string }) => {};

@@ -1,9 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type {
-  FullMovieChapter,
-  FullMovieProject,
-  FullMovieState,
-} from '../../common/projects/full-movie-project.ts';
+import type { FullMovieProject, FullMovieState } from '../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { type StoredMovie, writeMovie } from '../../common/projects/stored-movie.ts';
 import { savedAfter } from '../../common/projects/times.ts';
@@ -12,10 +8,10 @@ import type { Account } from '../film/place.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../projects/library/wedding-date.ts';
 import { inTime } from '../shared/in-time.ts';
-import { withChanges } from '../shared/keep-identity.ts';
 import { createRuns, type StillCurrent } from '../shared/latest-run.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import { isBegun } from './model/begun.ts';
+import { areChanged } from './model/chapter-cut.ts';
 import { type Ceremony, type MovieRecord, storeMovie } from './model/movie-record.ts';
 import { createMovieCopy } from './movie-copy.ts';
 
@@ -76,16 +72,6 @@ const isSetUpAnew = (now: Ceremony, before: Ceremony): boolean => {
     now.ambienceCam !== before.ambienceCam;
   return hasChanged && (hasFiles(now) || hasFiles(before));
 };
-
-const cutTextOf = ({ multicam }: FullMovieChapter): string =>
-  JSON.stringify({ ...multicam, runState: multicam?.runState?.status });
-
-/** A cut moves on every moment: how far it is goes to the disk with whatever changes next. */
-const isFurtherOnly = (now: FullMovieChapter, before: FullMovieChapter | undefined): boolean =>
-  now === before ||
-  (before !== undefined &&
-    withChanges(before, { ...now, multicam: before.multicam }) === before &&
-    cutTextOf(now) === cutTextOf(before));
 
 /** Writes a full movie that is worked on: into its project, and beside it a copy that is never late. */
 export const createMovieSaving = (parts: SavingParts): MovieSaving => {
@@ -190,10 +176,9 @@ export const createMovieSaving = (parts: SavingParts): MovieSaving => {
   };
 
   const hear = (now: MovieRecord, before: MovieRecord): void => {
-    const { chapters } = before;
     const hasChanged =
-      now.chapters.length !== chapters.length ||
-      now.chapters.some((chapter, place) => !isFurtherOnly(chapter, chapters[place])) ||
+      // How far a cut is goes to the disk with whatever changes next.
+      areChanged(now.chapters, before.chapters) ||
       now.viewedChapterId !== before.viewedChapterId ||
       now.sharedHighlightsId !== before.sharedHighlightsId;
     // Of a movie that is on the disk everything counts, also that its last footage is gone.

@@ -24,7 +24,7 @@ import {
   findParts,
   makeFilms,
 } from './film-parts.ts';
-import { cutOfChapter } from './model/chapter-cut.ts';
+import { areChanged, cutOfChapter } from './model/chapter-cut.ts';
 import { chapterFilms } from './model/chapter-films.ts';
 import { areOpen, isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
@@ -248,7 +248,10 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         else
           void whileAnyAway({ error: message, files: needed, ...whileTold(message, DRIVE_BACK) });
         if (!own.isSeen())
-          addToast({ message: `The full movie was not exported: ${message}`, type: 'error' });
+          addToast({
+            ...{ message: `The full movie was not exported: ${message}`, type: 'error' },
+            durationMs: Infinity,
+          });
       } finally {
         stopHearing?.();
         void holding.release();
@@ -328,7 +331,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       look();
       const lookAtFailure = (now: MovieRecord, before: MovieRecord) => {
         const { message } = screen.getState();
-        if (message && message === own.failure && now.chapters !== before.chapters)
+        if (message && message === own.failure && areChanged(now.chapters, before.chapters))
           screen.setState({ message: '' });
       };
       /** The film may have been moved or removed while its user was elsewhere. */

@@ -3,6 +3,7 @@ import type {
   MulticamCamera,
   MulticamPart,
 } from '../../../common/projects/full-movie-project.ts';
+import { withChanges } from '../../shared/keep-identity.ts';
 import { normalizeCameras, withRoles } from './cameras.ts';
 import { type Ceremony, type CeremonyPhase, ceremonyRunState } from './movie-record.ts';
 
@@ -38,6 +39,20 @@ export const cutOfChapter = ({ multicam }: Pick<FullMovieChapter, 'multicam'>): 
     error: runState?.error ?? '',
   };
 };
+
+const cutTextOf = ({ multicam }: FullMovieChapter): string =>
+  JSON.stringify({ ...multicam, runState: multicam?.runState?.status });
+
+/** A cut moves on every moment: its chapter is the same for all that. */
+const isFurtherOnly = (now: FullMovieChapter, before: FullMovieChapter | undefined): boolean =>
+  now === before ||
+  (before !== undefined &&
+    withChanges(before, { ...now, multicam: before.multicam }) === before &&
+    cutTextOf(now) === cutTextOf(before));
+
+export const areChanged = (now: FullMovieChapter[], before: FullMovieChapter[]): boolean =>
+  now.length !== before.length ||
+  now.some((chapter, place) => !isFurtherOnly(chapter, before[place]));
 
 const filesOf = (cameras: MulticamCamera[]): string[] => cameras.flatMap(({ files }) => files);
 
