@@ -29,7 +29,8 @@ const addChapter = async (world: World, type: 'Live' | 'Multicam') => {
   const { desk } = world;
   world.named += 1;
   const name = `Part ${world.named}`;
-  await desk.button('Add chapter').click();
+  // A notice may lie over its middle.
+  await desk.button('Add chapter').click({ position: { x: 60, y: 16 } });
   await typeName(world, name);
   const card = cardOf(world, name);
   await setOpen(card, true);

@@ -109,6 +109,16 @@ const promises: UserPromise<Known>[] = [
     },
   },
   {
+    promise: 'What ends an export says so',
+    after: [...RESTARTS, 'Start while the service is slow'],
+    check: async (world) => {
+      const lost = world.exports.filter(({ film }) => !existsSync(film));
+      world.exports = world.exports.filter((own) => !lost.includes(own));
+      if (lost.every(({ mayFail }) => mayFail)) return;
+      await world.desk.page.getByText(/^The export of .+ was interrupted/).waitFor();
+    },
+  },
+  {
     promise: 'An export that was begun ends with a film, whatever its user does meanwhile',
     check: async (world) => {
       const { desk, open } = world;
@@ -119,13 +129,6 @@ const promises: UserPromise<Known>[] = [
       const { film, mayFail } = exported;
       assert.ok(mayFail || existsSync(film), `No film: ${await bar(world).innerText()}`);
       if (mayFail) world.exports = world.exports.filter((own) => own !== exported);
-    },
-  },
-  {
-    promise: 'What ends an export says so',
-    after: RESTARTS,
-    check: async (world) => {
-      world.exports = world.exports.filter(({ film }) => existsSync(film));
     },
   },
   {
