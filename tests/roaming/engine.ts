@@ -6,7 +6,7 @@ import type { StageOptions } from '../app/harness.ts';
 import { createChance } from '../support/chance.ts';
 import { removeFolder } from '../support/remove-folder.ts';
 import { type Desk, openDesk } from './desk.ts';
-import { happeningsTo } from './happenings.ts';
+import { HAPPENED, happeningsTo } from './happenings.ts';
 import { promisesOfAll } from './promises.ts';
 
 /**
@@ -70,7 +70,7 @@ export interface Finding {
   what: string;
 }
 
-export interface RoamOptions {
+export interface RoamOptions<Known extends object = object> {
   seed: number;
   /** Ends after so many actions, */
   actions?: number;
@@ -87,6 +87,17 @@ export interface RoamOptions {
   beginning?: Beginning;
   /** Gets a picture and the last words of a window in which something was found. */
   evidence?: string;
+  /** Something is away while an action is done. */
+  absences?: Absences<Known>;
+}
+
+export interface Absences<Known extends object = object> {
+  /** Chosen in place of what is done on a working day; null: all was tried that is possible now. */
+  choose: (world: World<Known>, actions: Action<Known>[]) => Promise<Action<Known> | null>;
+  /** Something was refused halfway, and done again: what is known of the world is no longer sure. */
+  isSpent: () => boolean;
+  /** Does it, and answers what became of it. */
+  during: (world: World<Known>, action: Action<Known>, chance: Chance) => Promise<string>;
 }
 
 export interface Roamed {
@@ -99,7 +110,7 @@ export interface Roamed {
 const chanceFor = (...parts: (string | number)[]): Chance =>
   createChance(createHash('sha256').update(parts.join(' ')).digest().readUInt32LE());
 
-const isPossible = async <Known extends object>(
+export const isPossible = async <Known extends object>(
   world: World<Known>,
   { anytime = false, isPossible }: Action<Known>,
 ): Promise<boolean> =>
@@ -154,7 +165,10 @@ export const keepBeginning = async <Known extends object>(
   }
 };
 
-const openBeginning = async ({ startService, beginning }: RoamOptions): Promise<Desk> => {
+const openBeginning = async ({
+  startService,
+  beginning,
+}: Pick<RoamOptions, 'startService' | 'beginning'>): Promise<Desk> => {
   if (!beginning) return openDesk({ startService });
   const { copy, folder, port } = beginning;
   // One that was broken off left its own.
@@ -166,9 +180,9 @@ const openBeginning = async ({ startService, beginning }: RoamOptions): Promise<
 /** One row of actions, with what was promised checked after each. */
 export const roam = async <Known extends object>(
   player: Player<Known>,
-  options: RoamOptions,
+  options: RoamOptions<Known>,
 ): Promise<Roamed> => {
-  const { seed, row, without = [], say = () => {}, evidence } = options;
+  const { seed, row, without = [], say = () => {}, evidence, absences } = options;
   const most = row?.length ?? options.actions ?? Number.POSITIVE_INFINITY;
   const actions = [...player.actions, ...happeningsTo(player)].filter(
     ({ name }) => !without.includes(name),
@@ -193,18 +207,25 @@ export const roam = async <Known extends object>(
         say(`${place}  (skipped, not possible: ${named.name})`);
         continue;
       }
-      const action = named ?? (await choose(actions, world, chanceFor(seed, place)));
+      const action =
+        named ??
+        (await absences?.choose(world, player.actions)) ??
+        (await choose(actions, world, chanceFor(seed, place)));
       where = action.name;
       done.push({ place, action: action.name });
       counts[action.name] = (counts[action.name] ?? 0) + 1;
       const began = Date.now();
-      const told = await action.act(world, chanceFor(seed, place, action.name));
+      const chance = chanceFor(seed, place, action.name);
+      const told = await (absences?.during(world, action, chance) ?? action.act(world, chance));
       say(`${place}  ${told} (${((Date.now() - began) / 1000).toFixed(1)} s)`);
       for (const { promise, after, check } of promises) {
-        if (after && !after.includes(action.name)) continue;
+        const isAfter = (name: string) =>
+          name === action.name || (absences && HAPPENED.includes(name));
+        if (after && !after.some(isAfter)) continue;
         where = promise;
         await check(world);
       }
+      if (absences?.isSpent()) break;
     }
     where = 'No work goes on for ever';
     await desk.reconnect();

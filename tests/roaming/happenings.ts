@@ -1,6 +1,10 @@
 import { strict as assert } from 'node:assert';
 import type { Action, Player, World } from './engine.ts';
 
+/** To what films need. */
+export const HAPPENED = ['The drive is unplugged', 'The service is away', 'All is there again'];
+const [UNPLUGGED = '', SILENT = '', RECONNECTED = ''] = HAPPENED;
+
 /** What happens to people, whatever they work on. */
 export const happeningsTo = <Known extends object>({
   look,
@@ -73,7 +77,7 @@ export const happeningsTo = <Known extends object>({
       },
     },
     {
-      name: 'The drive is unplugged',
+      name: UNPLUGGED,
       often: 0.25,
       act: async ({ desk }) => {
         desk.takeDrive();
@@ -81,7 +85,7 @@ export const happeningsTo = <Known extends object>({
       },
     },
     {
-      name: 'The service is away',
+      name: SILENT,
       often: 0.25,
       act: async ({ desk }) => {
         await desk.stopService();
@@ -89,7 +93,7 @@ export const happeningsTo = <Known extends object>({
       },
     },
     {
-      name: 'All is there again',
+      name: RECONNECTED,
       often: 4,
       anytime: true,
       isPossible: ({ desk }) => desk.isCutOff(),

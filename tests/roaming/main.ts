@@ -4,6 +4,7 @@ import { parseArgs } from 'node:util';
 import { deserialize, serialize } from 'node:v8';
 import lightFfmpeg from '../support/light-ffmpeg.ts';
 import { removeFolder } from '../support/remove-folder.ts';
+import { absencesOf, THINGS } from './absences.ts';
 import {
   type Beginning,
   keepBeginning,
@@ -23,6 +24,7 @@ const { values, positionals } = parseArgs({
     long: { type: 'boolean' },
     without: { type: 'string', multiple: true },
     beginning: { type: 'string' },
+    away: { type: 'string' },
   },
   allowPositionals: true,
 });
@@ -36,7 +38,8 @@ if (!player) {
 PRODUCT is one of: ${players.map(({ product }) => product).join(', ')}
 or a row.json that an earlier run wrote. SEED may be several, as in 1-20, each for so many minutes.
 With --long a row that fails is not shortened; --without "NAME OF AN ACTION" leaves that one out. With
---beginning FILE the first films are kept for the next run that names this file.`);
+--beginning FILE the first films are kept for the next run that names this file. With --away 60 or
+--away drive,songs:60 each action is done while something is away for so many seconds.`);
   process.exit(2);
 }
 
@@ -45,6 +48,13 @@ const { startService } = await import(join(process.cwd(), 'service/server.ts'));
 // Only an exit takes the application along.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1));
 const endFfmpeg = lightFfmpeg();
+const absencesFor = (asked: string | undefined) => {
+  if (!asked) return undefined;
+  const [names = '', seconds = names] = asked.split(':');
+  const things = names === seconds ? Object.keys(THINGS) : names.split(',');
+  return absencesOf(player, things, Number(seconds));
+};
+const absences = absencesFor(values.away);
 const say = (line: string) => console.log(line);
 
 const [first = 0, last = first] = written ? [written.seed] : seeds.split('-').map(Number);
@@ -72,6 +82,7 @@ const goOneRow = async (seed: number): Promise<boolean> => {
     beginning: last > first || values.beginning ? await beginOnce() : undefined,
     ...{ seed, startService, say, evidence, minutes: Number(minutes), row: written?.row },
     without: values.without,
+    absences,
   });
   const each = Object.entries(counts).map(([name, count]) => `${name}: ${count}`);
   say(`\n${done.length} actions. ${each.join(', ')}`);

@@ -1,0 +1,159 @@
+import { readdirSync, renameSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { crowding, patienceMs } from '../support/patience.ts';
+import type { Desk } from './desk.ts';
+import { type Absences, type Action, isPossible, type Player, type World } from './engine.ts';
+
+/** Something that films need, how it goes away and how it comes back. */
+interface Thing {
+  take: (desk: Desk) => unknown;
+  giveBack: (desk: Desk) => unknown;
+  /** It is away from a start on. */
+  fromStart?: boolean;
+}
+
+const JOBS = { path: '/jobs' };
+
+/** What an action keeps waiting while it is done. */
+const HELD = [{ work: 'jobs' }, { work: 'revisions' }, { path: '/jobs/*/upload-slot' }, JOBS];
+
+/** What was refused does not come any more when all has been there again for so long. */
+const PATIENCE_SECONDS = 12;
+
+const AWAY = '.away';
+const soundsIn = ({ drive }: Desk, isWanted: (name: string) => boolean): string[] =>
+  readdirSync(drive, { recursive: true, encoding: 'utf8' })
+    .filter((name) => isWanted(basename(name)))
+    .map((name) => join(drive, name));
+
+const sounds = (isWanted: (name: string) => boolean): Thing => ({
+  take: (desk) => {
+    for (const path of soundsIn(desk, isWanted)) renameSync(path, path + AWAY);
+  },
+  giveBack: (desk) => {
+    for (const path of soundsIn(desk, (name) => name.endsWith(AWAY)))
+      renameSync(path, path.slice(0, -AWAY.length));
+  },
+});
+
+const isRecorder = (name: string): boolean => /^rec.*\.wav$/i.test(name);
+
+export const THINGS: Record<string, Thing> = {
+  service: { take: (desk) => desk.stopService(), giveBack: (desk) => desk.reconnect() },
+  list: {
+    fromStart: true,
+    take: async (desk) => {
+      await desk.quit();
+      await desk.control('hold', JOBS);
+      await desk.start();
+    },
+    giveBack: (desk) => desk.control('release', JOBS),
+  },
+  'sign-in': {
+    take: (desk) => desk.control('expire-tokens', { refresh: true }),
+    giveBack: async (desk) => {
+      const asks = desk.page.getByText('By continuing, you agree');
+      if (await asks.isVisible()) await desk.signIn();
+    },
+  },
+  drive: { take: (desk) => desk.takeDrive(), giveBack: (desk) => desk.reconnect() },
+  recorder: sounds(isRecorder),
+  songs: sounds((name) => name.endsWith('.wav') && !isRecorder(name)),
+};
+
+const linesOf = async ({ page }: Desk): Promise<string[]> =>
+  // An action may quit the application meanwhile.
+  (await page.innerText('body').catch(() => '')).split('\n').filter(Boolean);
+
+/**
+ * Every action of a player is done while each thing is away for some time. It ends as if nothing had been
+ * away, or it is refused: then its user is told why, and it can be done when all is there again.
+ */
+export const absencesOf = <Known extends object>(
+  { goOn }: Player<Known>,
+  names: string[],
+  seconds: number,
+): Absences<Known> => {
+  // Away before a button is pressed, and only once its work has begun.
+  const cases = names.flatMap((name) =>
+    (THINGS[name]?.fromStart ? [0] : [0, 0.4]).map((after) => ({ name, after })),
+  );
+  let isSpent = false;
+  const left = new Map<string, typeof cases>();
+  const leftOf = ({ name }: Action<Known>): typeof cases => {
+    if (!left.has(name)) left.set(name, [...cases]);
+    return left.get(name) as typeof cases;
+  };
+
+  return {
+    isSpent: () => {
+      const was = isSpent;
+      isSpent = false;
+      return was;
+    },
+    choose: async (world, actions) => {
+      const most = Math.max(...actions.map((action) => leftOf(action).length));
+      for (let count = most; count > 0; count--)
+        for (const action of actions)
+          if (leftOf(action).length === count && (await isPossible(world, action))) return action;
+      return null;
+    },
+    during: async (world: World<Known>, action, chance) => {
+      const { desk } = world;
+      const { name = '', after = 0 } = leftOf(action).shift() ?? {};
+      const thing = THINGS[name];
+      if (!thing) return action.act(world, chance);
+      const { fromStart, take, giveBack } = thing;
+      const before = await linesOf(desk);
+      const ended = new AbortController();
+      const wait = (time: number) =>
+        pause(time * 1000, null, { signal: ended.signal }).catch(() => {});
+      if (fromStart) {
+        await take(desk);
+        await goOn(world);
+      }
+      let said: string[] = [];
+      const absence = (async () => {
+        await wait(after);
+        if (!fromStart) await take(desk);
+        await wait(seconds);
+        said = (await linesOf(desk)).filter((line) => !before.includes(line));
+        await giveBack(desk);
+      })();
+      const { until } = desk;
+      const since = Date.now();
+      const mostMs = () => (seconds + after + PATIENCE_SECONDS * crowding()) * 1000;
+      desk.page.setDefaultTimeout(mostMs());
+      desk.until = (find, what) =>
+        until(() => {
+          if (Date.now() - since > mostMs()) throw new Error(`Waited in vain for ${what}`);
+          return find();
+        }, what);
+      const attempt = await action.act(world, chance).then(
+        (told) => ({ told }),
+        (error) => ({ error }),
+      );
+      ended.abort();
+      await absence;
+      desk.until = until;
+      desk.page.setDefaultTimeout(patienceMs());
+      const what = `without the ${name} after ${after} s`;
+      if ('told' in attempt) return `${attempt.told} – ${what}`;
+      isSpent = true;
+      for (const held of HELD) await desk.control('release', held);
+      desk.errors();
+      const why = `${String(attempt.error).split('\n')[0]}: ${said.join(' | ')}`;
+      const again = async () => {
+        await goOn(world);
+        return action.act(world, chance);
+      };
+      try {
+        return `${await again()} – ${what} it was refused: ${why}`;
+      } catch {
+        await desk.page.reload();
+        return `${await again()} – ${what} it was refused until the window was loaded again: ${why}`;
+      }
+    },
+  };
+};
