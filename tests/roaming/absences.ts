@@ -19,7 +19,7 @@ const JOBS = { path: '/jobs' };
 const HELD = [{ work: 'jobs' }, { work: 'revisions' }, { path: '/jobs/*/upload-slot' }, JOBS];
 
 /** What was refused does not come any more when all has been there again for so long. */
-const PATIENCE_SECONDS = 12;
+const PATIENCE_SECONDS = 25;
 
 const AWAY = '.away';
 const soundsIn = ({ drive }: Desk, isWanted: (name: string) => boolean): string[] =>

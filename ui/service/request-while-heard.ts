@@ -40,11 +40,20 @@ export const requestWhileHeard = async <Reply>(
   }
 };
 
+/** The line may be there again before anybody has read that it was not. */
+const READ_MS = 5000;
+
 /** What is said of a service that does not answer is taken back once it does. */
 export const whileSilent = (told: { isTold: () => boolean; takeBack: () => void }): void => {
-  const stop = line.subscribe(({ isSilent }) => {
-    if (isSilent) return;
-    stop();
+  const isOver = (): boolean => {
+    if (line.getState().isSilent) return false;
     if (told.isTold()) told.takeBack();
-  });
+    return true;
+  };
+  setTimeout(() => {
+    if (isOver()) return;
+    const stop = line.subscribe(() => {
+      if (isOver()) stop();
+    });
+  }, READ_MS);
 };
