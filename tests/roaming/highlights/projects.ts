@@ -201,6 +201,11 @@ export const projectActions: Action<Known>[] = [
         const { files = [] } = await savedFilm(desk.page);
         return files?.every(({ path }) => path.includes(folder));
       }, 'the clips');
+      // There it is a step like others, which would be taken back for a tag's.
+      if (step === 'Tag') {
+        await desk.page.reload();
+        await openFilm(world, open);
+      }
       return `${open.couple}: renamed the folder of the footage and found it again from ${step}`;
     },
   },
