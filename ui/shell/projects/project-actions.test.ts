@@ -3,7 +3,7 @@ import type { ProjectIndexEntry } from '../../../common/projects/highlights-proj
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
-import { renameProject } from './project-actions.ts';
+import { renameFilmOfJob, renameProject } from './project-actions.ts';
 import { useSavedFilms } from './saved-films.ts';
 
 const films = (['draft', 'film'] as const).map((id): ProjectIndexEntry => {
@@ -44,4 +44,12 @@ test.each<[string, () => Promise<void>, string[]]>([
   useToastList.setState([], true);
   await change();
   expect(useToastList.getState().map(({ message }) => message)).toEqual(told);
+});
+
+test('a media-pool project is called as its last film, which may be deleted on another computer', async () => {
+  const renameProject = vi.fn(async () => true);
+  openMediaPoolPage({ renameProject });
+  useProjectsAndJobs.setState({ projects: [{ id: 'pool', name: 'Lia', cloudJobId: 'job_2' }] });
+  await renameFilmOfJob('job_2', 'Lake');
+  expect(renameProject).toHaveBeenCalledWith('pool', 'Lake');
 });

@@ -1,3 +1,4 @@
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { renameJob } from '../../projects/jobs/job-actions.ts';
@@ -19,19 +20,7 @@ const renameFilm = async (id: string, name: string): Promise<void> => {
   await refreshFilms();
 };
 
-/** The film of a job is called as the job is, wherever one reads its name. */
-export const renameFilmOfJob = async (jobId: string, name: string): Promise<void> => {
-  if (!(await renameJob(jobId, name))) return;
-  const film = useSavedFilms.getState().films.find(({ cloudJobId }) => cloudJobId === jobId);
-  if (film) await renameFilm(film.id, name);
-};
-
-export const renameProject = async (id: string, name: string): Promise<void> => {
-  const film = useSavedFilms.getState().films.find((film) => film.id === id);
-  // Listed without its job only while the service is away, which would bring the old name back.
-  if (film?.cloudJobId && useProjectsAndJobs.getState().areJobsUnheard)
-    return renameFilmOfJob(film.cloudJobId, name);
-  if (film) return renameFilm(id, name);
+const renameOther = async (id: string, name: string): Promise<void> => {
   useProjectsAndJobs.setState(({ projects }) => ({
     projects: projects.map((project) => (project.id === id ? { ...project, name } : project)),
   }));
@@ -40,4 +29,25 @@ export const renameProject = async (id: string, name: string): Promise<void> => 
     .catch(() => false);
   await refreshProjects();
   if (!isRenamed) tellError('Rename failed');
+};
+
+const isPool = ({ type }: LegacyProject): boolean => type === undefined;
+
+/** The project of a job's film is called as the job is, wherever one reads its name. */
+export const renameFilmOfJob = async (jobId: string, name: string): Promise<void> => {
+  if (!(await renameJob(jobId, name))) return;
+  const film = useSavedFilms.getState().films.find(({ cloudJobId }) => cloudJobId === jobId);
+  if (film) return renameFilm(film.id, name);
+  const { projects } = useProjectsAndJobs.getState();
+  const pool = projects.filter(isPool).find(({ cloudJobId }) => cloudJobId === jobId);
+  if (pool?.id) await renameOther(pool.id, name);
+};
+
+export const renameProject = async (id: string, name: string): Promise<void> => {
+  const { projects, areJobsUnheard } = useProjectsAndJobs.getState();
+  const film = useSavedFilms.getState().films.find((film) => film.id === id);
+  const { cloudJobId } = film ?? projects.filter(isPool).find((pool) => pool.id === id) ?? {};
+  // Listed without its job only while the service is away, which would bring the old name back.
+  if (cloudJobId && areJobsUnheard) return renameFilmOfJob(cloudJobId, name);
+  return film ? renameFilm(id, name) : renameOther(id, name);
 };
