@@ -41,7 +41,9 @@ export const promisesOfAll: UserPromise[] = [
     check: async ({ desk }) => {
       const errors = desk.errors();
       if (errors.length > 0) throw new Error(errors.join('\n'));
-      if (await desk.page.getByText('Something went wrong').first().isVisible())
+      // A cut that failed has the same title, with its reason below.
+      const failure = desk.page.getByText(/Something went wrong\W*Please try again/);
+      if (await failure.first().isVisible())
         throw new Error('The window says: Something went wrong');
     },
   },
