@@ -602,11 +602,13 @@ const actions: Action<Known>[] = [
     name: 'Open another project',
     often: 3,
     act: async (world, { of }) => {
+      const { desk } = world;
       const other = of(world.couples.filter((couple) => couple !== world.open));
       world.open.shown = (await isPool(world)) ? await look(world) : undefined;
       await openCouple(world, other);
       world.open = other;
-      if (await isPool(world)) assertNoFilmLost(other);
+      // One film is followed at a time: its own may wait for another's end.
+      if (other.asked) await desk.until(async () => !(await isPool(world)), 'its film to be told');
       if (other.shown && !other.isLost) assert.deepEqual(await look(world), other.shown);
       return `Opened ${other.name}`;
     },

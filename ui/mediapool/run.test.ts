@@ -11,9 +11,16 @@ import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { pause } from '../shared/pause.ts';
 import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './generate.ts';
 import { openMediaPool, useMediaPool } from './project.ts';
-import { beginRun, clearRun, editMediaPool, takeEndedRuns, useMediaPoolRun } from './run.ts';
+import {
+  beginRun,
+  clearRun,
+  editMediaPool,
+  endRun,
+  takeEndedRuns,
+  useMediaPoolRun,
+} from './run.ts';
 import { nextProgress, stageAt } from './run-progress.ts';
-import { forgetEndedJobs, watchAgain } from './watch-again.ts';
+import { followNextFilm, forgetEndedJobs, watchAgain } from './watch-again.ts';
 
 vi.mock('../projects/storage/tovix-project-storage.ts', () => ({
   tovixProjectStorage: { available: false },
@@ -109,6 +116,19 @@ test('a film that is finished while Tovix is closed is there when its project is
   clearRun();
   openAgain(page);
   expect(useMediaPoolRun.getState().status).toBe('idle');
+});
+
+test('a project whose film waits for another’s end follows it then', async () => {
+  const { page } = openProject();
+  const stop = followNextFilm();
+  await startSectionsGenerate();
+  clearRun();
+  beginRun('proj_b', 'Lia & Tom');
+  openAgain(page);
+  expect(useMediaPoolRun.getState().projectId).toBe('proj_b');
+  endRun('done');
+  expect(useMediaPoolRun.getState()).toMatchObject({ projectId: 'proj_a', jobId: 'job_1' });
+  stop();
 });
 
 test('the bar falls once, to where the service begins, and the film of a failed render plays', async () => {

@@ -3,6 +3,7 @@ import { onJobEnded } from '../projects/jobs/job-actions.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { madeFilmOf } from './made-films.ts';
 import { pollCloudJob } from './poll-job.ts';
+import { useMediaPool } from './project.ts';
 import { beginRun, isRunning, useMediaPoolRun } from './run.ts';
 import { QUEUED_PCT } from './run-progress.ts';
 import { keepFilm } from './saving.ts';
@@ -17,6 +18,15 @@ export const watchAgain = (id: string, project: MediaPoolProject): void => {
   const settings = useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId)?.settings;
   void pollCloudJob(jobId, madeFilmOf({ jobId, settings: settings ?? {} }, project));
 };
+
+/** The film of the open project may have waited until another was made. */
+export const followNextFilm = (): (() => void) =>
+  useMediaPoolRun.subscribe(({ status }) => {
+    if (status !== 'done' && status !== 'error') return;
+    const { id } = useMediaPool.getState();
+    const project = useProjectsAndJobs.getState().projects.find((project) => project.id === id);
+    if (id && project && project.type === undefined) watchAgain(id, project);
+  });
 
 /** A film that its user gave up, wherever that was, is not awaited any more. */
 export const forgetEndedJobs = (): (() => void) =>

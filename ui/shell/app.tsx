@@ -6,7 +6,7 @@ import { followPageEnd, leaveMediaPoolRun } from '../mediapool/generate.ts';
 import { followFoundFolders } from '../mediapool/moved-footage.ts';
 import { NewProjectDialog } from '../mediapool/new-project-dialog.tsx';
 import { followMediaPool } from '../mediapool/saving.ts';
-import { forgetEndedJobs } from '../mediapool/watch-again.ts';
+import { followNextFilm, forgetEndedJobs } from '../mediapool/watch-again.ts';
 import { followProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { AccountMenu } from '../service/account-menu.tsx';
 import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
@@ -70,7 +70,7 @@ const Palette = () => (
 const followMediaPoolWork = (): (() => void) => {
   const stops = [
     ...[followMediaPool(), followFoundFolders(), followHdRenders()],
-    ...[followPageEnd(), forgetEndedJobs()],
+    ...[followPageEnd(), followNextFilm(), forgetEndedJobs()],
   ];
   return () => {
     for (const stop of stops) stop();
