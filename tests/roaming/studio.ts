@@ -80,7 +80,9 @@ export const closeStudio = ({ desk }: World): void => {
 export const leaveStudio = async (world: World): Promise<void> => {
   const page = studioOf(world);
   if (!page) return;
-  await page.getByRole('button', { name: 'Close', exact: true }).click();
+  const close = page.getByRole('button', { name: 'Close', exact: true });
+  // The window may be gone before the press has ended.
+  await close.click().catch(() => {});
   await world.desk.until(() => page.isClosed(), 'the end of the Studio');
   closeStudio(world);
 };
@@ -237,14 +239,14 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
     act: async (world) => {
       const { desk } = world;
       const page = opened(world);
-      const film = join(desk.stage.folder, 'Studio.mp4');
+      const film = join(desk.stage.folder, `Studio ${Date.now()}.mp4`);
       desk.stage.choose(film);
       await page.getByRole('button', { name: 'Export', exact: true }).click();
       await page.getByRole('menuitem', { name: 'Export film · 720p' }).click();
-      const end = page.getByText('Film exported');
       const failure = page.getByRole('alert');
-      await desk.until(async () => (await end.count()) + (await failure.count()) > 0, 'the film');
+      await desk.until(async () => existsSync(film) || (await failure.count()) > 0, 'the film');
       assert.equal(await failure.count(), 0, await page.innerText('body'));
+      await page.getByText('Film exported').waitFor();
       const { couple, film: jobId } = filmOf(world, page);
       const [shots, marks] = await Promise.all([readColourShots(film), readMarks(film)]);
       const names = shots.map(({ clip }) => `C${clip - couple.firstClip + 1}.mp4`);

@@ -14,6 +14,7 @@ import {
   rows,
   showRows,
   showView,
+  type Work,
 } from './works.ts';
 
 /** Films that are made anew, and those that fail. */
@@ -30,6 +31,14 @@ const changeTags = async ({ page, button }: Desk): Promise<void> => {
     await cards.first().click({ modifiers: ['Control'] });
     await button('Clear selected').click();
   }
+};
+
+/** The media-pool film that was made last has a row. */
+const addPoolFilm = async (desk: Desk, work: Work): Promise<void> => {
+  const [job]: { name: string }[] = await desk.control('jobs');
+  if (work.isFilmGone) work.films.shift();
+  work.isFilmGone = false;
+  work.films.push(job?.name ?? '');
 };
 
 export const making: Action<Known>[] = [
@@ -80,8 +89,7 @@ export const making: Action<Known>[] = [
       const work = await openOne(world, 'media-pool', chance);
       await desk.button('Generate Highlight').click();
       await desk.page.getByText('Export complete').waitFor();
-      const jobs: { name: string }[] = await desk.control('jobs');
-      work.films.push(jobs[0]?.name ?? '');
+      await addPoolFilm(desk, work);
       return `Made another film of ${work.tag}`;
     },
   },
@@ -114,7 +122,7 @@ export const failing: Action<Known>[] = [
         await row.getByRole('button', { name: 'Try again', exact: true }).click();
         await desk.page.getByText('Export complete').waitFor();
         assert.notEqual((await jobs())[0]?.id, failed.id, 'Nothing was tried again');
-        work.films.push((await jobs())[0]?.name ?? '');
+        await addPoolFilm(desk, work);
         await showRows(desk, 'highlights');
       }
       await openMenu(desk, row, 'Delete permanently');

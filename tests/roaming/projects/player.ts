@@ -203,6 +203,7 @@ const removing: Action<Known>[] = [
         );
         const hasOtherRow = work.kind === 'media-pool' && work.films.length > 1;
         if (hasOtherRow || !isHere) forget({ desk, works, sent: [] }, name, 1);
+        else work.isFilmGone = work.kind === 'media-pool';
         return `Deleted ${name} on another computer`;
       } finally {
         await other.close();

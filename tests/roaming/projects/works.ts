@@ -21,6 +21,8 @@ export interface Work {
   firstClip: number;
   /** The names of its films; a draft is one too. */
   films: string[];
+  /** Of a media-pool project whose only film was deleted on another computer: the next one takes its row. */
+  isFilmGone?: boolean;
   note: Note;
 }
 
