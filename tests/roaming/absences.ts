@@ -18,6 +18,9 @@ const JOBS = { path: '/jobs' };
 /** What an action keeps waiting while it is done. */
 const HELD = [{ work: 'jobs' }, { work: 'revisions' }, { path: '/jobs/*/upload-slot' }, JOBS];
 
+/** By their actions, in the order in which they are made. */
+const FILMS = ['Generate a film', 'Wait for the film', 'Export the whole film'];
+
 /** What was refused does not come any more when all has been there again for so long. */
 const PATIENCE_SECONDS = 25;
 
@@ -80,6 +83,8 @@ export const absencesOf = <Known extends object>(
     (THINGS[name]?.fromStart ? [0] : [0, 0.4]).map((after) => ({ name, after })),
   );
   let isSpent = false;
+  /** What is made next, with all there again. */
+  let later: string[] = [];
   const left = new Map<string, typeof cases>();
   const leftOf = ({ name }: Action<Known>): typeof cases => {
     if (!left.has(name)) left.set(name, [...cases]);
@@ -93,6 +98,11 @@ export const absencesOf = <Known extends object>(
       return was;
     },
     choose: async (world, actions) => {
+      for (let name = later[0]; name; name = later[0]) {
+        const action = actions.find((one) => one.name === name);
+        if (action && (await isPossible(world, action))) return action;
+        later.shift();
+      }
       const most = Math.max(...actions.map((action) => leftOf(action).length));
       for (let count = most; count > 0; count--)
         for (const action of actions)
@@ -101,6 +111,10 @@ export const absencesOf = <Known extends object>(
     },
     during: async (world: World<Known>, action, chance) => {
       const { desk } = world;
+      if (action.name === later[0]) {
+        later.shift();
+        return action.act(world, chance);
+      }
       const { name = '', after = 0 } = leftOf(action).shift() ?? {};
       const thing = THINGS[name];
       if (!thing) return action.act(world, chance);
@@ -139,10 +153,12 @@ export const absencesOf = <Known extends object>(
       desk.until = until;
       desk.page.setDefaultTimeout(patienceMs());
       const what = `without the ${name} after ${after} s`;
+      later = [...FILMS];
+      const errors = desk.errors().filter((error) => error.startsWith('In the page'));
+      if (errors.length > 0) throw new Error(errors.join('\n'));
       if ('told' in attempt) return `${attempt.told} – ${what}`;
       isSpent = true;
       for (const held of HELD) await desk.control('release', held);
-      desk.errors();
       const why = `${String(attempt.error).split('\n')[0]}: ${said.join(' | ')}`;
       const again = async () => {
         await goOn(world);
