@@ -16,7 +16,7 @@ export interface Analysis {
   follow(): () => void;
 }
 
-const FAILED = 'We couldn’t analyze this song. Check your connection and try again.';
+export const NOT_HEARD = 'We couldn’t analyze this song. Check your connection and try again.';
 
 /** What the service hears in the songs, each on its own. */
 export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): Analysis => {
@@ -31,7 +31,7 @@ export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): An
 
   const fail = (): null => {
     film.setState({ analysisState: 'error' });
-    state.setState({ analysisError: FAILED });
+    state.setState({ analysisError: NOT_HEARD });
     return null;
   };
 

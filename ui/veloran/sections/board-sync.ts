@@ -22,6 +22,7 @@ import {
 import { sameSpans } from '../../film/model/sections.ts';
 import { withAutoSlow } from '../../film/model/slow-song.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
+import { NOT_HEARD } from '../music/analysis.ts';
 import type { CutMapParts } from './cut-map.ts';
 import { isRewritten } from './round-songs.ts';
 
@@ -79,6 +80,8 @@ interface Parts extends CutMapParts {
   /** Why the cuts stay as they are; empty once they follow. */
   tell: (error: string) => void;
 }
+
+const NOT_TIMED = 'The new music could not be timed yet. Check the section lengths and try again.';
 
 /** Keeps a finished board in step with songs and sections that changed since. */
 export const createBoardSync = (parts: Parts) => {
@@ -181,6 +184,10 @@ export const createBoardSync = (parts: Parts) => {
       return false;
     }
     const slotKinds = slotKindsBySection(old, film.getState().sections);
+    const isHeard = () => {
+      const { songs, songAnalyses } = film.getState();
+      return buildBeatMap(songs, songAnalyses) !== null;
+    };
     const attempts = [
       { slotKinds, clean: false, failure: 'boundary sync failed' },
       { slotKinds: {}, clean: true, failure: 'clean contract rebuild failed' },
@@ -194,9 +201,10 @@ export const createBoardSync = (parts: Parts) => {
         if (isClosed()) return false;
         if (!isNewest()) return true;
         console.error(`[veloran] ${failure}`, error);
+        if (!isHeard()) break;
       }
     }
-    tell('The new music could not be timed yet. Check the section lengths and try again.');
+    tell(isHeard() ? NOT_TIMED : NOT_HEARD);
     return false;
   };
 

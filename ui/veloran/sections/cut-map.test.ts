@@ -281,6 +281,11 @@ test('another song is cut in the pattern of the old one, else anew, else the use
   ]);
   expect(error()).toBe('');
   expect(film.getState().contractSongPath).toBe('/b.mp3');
+
+  // The drive with this one was away: its sections have nothing to do with it.
+  film.setState({ songs: [songAt('/unheard.mp3')] });
+  expect(await cutMap.syncSectionsToContract()).toBe(false);
+  expect(error()).toMatch('We couldn’t analyze this song.');
 });
 
 test('the sections of the board’s round become the film’s', () => {
