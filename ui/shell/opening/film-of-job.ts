@@ -19,14 +19,17 @@ const BOARD_STEP = stepIndexOf('grid');
  * fetched. The project keeps the film that it has by now: this one is saved beside it.
  */
 export const filmBesideProject = (
-  { flow }: ProjectRecord,
+  project: ProjectRecord,
   jobId: string,
   films: ProjectIndexEntry[],
-): StoredFlow => ({
-  ...flowForJob(flow, jobId),
-  stepIndex: BOARD_STEP,
-  ...(flow.review && { projectId: projectIdForJob(jobId, films) }),
-});
+): ProjectRecord => {
+  const flow = { ...flowForJob(project.flow, jobId), stepIndex: BOARD_STEP };
+  if (!project.flow.review) return { ...project, flow };
+  const id = projectIdForJob(jobId, films);
+  const weddingId = project.weddingId ?? project.id;
+  const facts = { id, weddingId, createdAt: undefined, hasBoard: false };
+  return { ...project, ...facts, flow: { ...flow, projectId: id } };
+};
 
 const withColors = (sections: Partial<Section>[], review: Review): Section[] => {
   const contract = review.song_contract?.content_sections;

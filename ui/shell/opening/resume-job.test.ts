@@ -30,8 +30,18 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => {
       setItem: (key: string, value: string) => void kept.set(key, value),
       removeItem: (key: string) => void kept.delete(key),
       loadProject: find,
-      request: async ({ op, id }: { op: string; id?: string }) =>
-        op === 'list' ? list() : find(id),
+      request: async ({
+        op,
+        id,
+        project,
+      }: {
+        op: string;
+        id?: string;
+        project?: ProjectRecord;
+      }) => {
+        if (project) store.projects.push(project);
+        return op === 'list' ? list() : find(id);
+      },
     },
   };
 });
@@ -112,7 +122,8 @@ test('a later job of a project opens with its own film; the project keeps the ea
     files,
     songs,
   };
-  expect(await resume({ projects: [{ id: 'proj_1', flow: saved }] })).toMatchObject({
+  const project = { id: 'proj_1', name: 'Maya', renamed: true, flow: saved };
+  expect(await resume({ projects: [project] })).toMatchObject({
     projectId: 'proj_newest01',
     cloudJobId: job.jobId,
     review: null,
@@ -124,6 +135,8 @@ test('a later job of a project opens with its own film; the project keeps the ea
     files,
     songs,
   });
+  const called = { name: 'Maya', renamed: true, weddingId: 'proj_1' };
+  expect(store.projects[1]).toMatchObject({ id: 'proj_newest01', ...called });
 });
 
 test('the project that holds the job’s film counts before the one it was made from', async () => {
