@@ -3,6 +3,7 @@ import { memo } from 'react';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
+import { moveRowsInUse } from '../../kit/moving-rows.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { playFile } from '../../projects/results/reveal.ts';
 import { fileManager } from '../../shared/file-manager.ts';
@@ -124,7 +125,7 @@ export const Couples = ({ projects, book }: Props) => {
           hint="Every saved project shows up here as a couple to track"
         />
       ) : (
-        <ul>
+        <ul ref={moveRowsInUse}>
           {shown.map((project) => (
             <CoupleRow
               key={project.id}

@@ -4,6 +4,7 @@ import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from '
 import { desktopBridge } from '../../bridge.ts';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import { ErrorBoundary } from '../../kit/error-boundary.tsx';
+import { moveRowsInUse } from '../../kit/moving-rows.ts';
 import { Tabs } from '../../kit/tabs.tsx';
 import {
   chapterOfFullMovie,
@@ -117,7 +118,7 @@ interface RowsProps {
 const Drawn = ({ row, draw }: { row: ProjectsListRow; draw: RowsProps['children'] }) => draw(row);
 
 const Rows = ({ rows, children }: RowsProps) => (
-  <ul className="projects-rows">
+  <ul ref={moveRowsInUse} className="projects-rows">
     {useDeferredValue(rows, rows.slice(0, FIRST_ROWS)).map((row) => (
       <ErrorBoundary
         key={row.kind === 'cloud' ? row.project.jobId : row.project.id}

@@ -1,0 +1,14 @@
+/**
+ * For a list whose order changes while it is used: React takes a row out and puts it in elsewhere, which
+ * would close a menu that is open in it.
+ */
+export const moveRowsInUse = (list: HTMLElement | null): void => {
+  if (!list) return;
+  const { insertBefore } = list;
+  list.insertBefore = (row, next) => {
+    if (row.parentNode !== list) return insertBefore.call(list, row, next) as typeof row;
+    list.moveBefore(row, next);
+    return row;
+  };
+  list.appendChild = (row) => list.insertBefore(row, null);
+};
