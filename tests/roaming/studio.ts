@@ -150,7 +150,9 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
         const shown = namesIn(await look(page)).slice(0, shots.length);
         assert.deepEqual(shown, shots, 'Another film than the one on screen');
         const songs = await page.locator('.studio-song').allInnerTexts();
-        assert.deepEqual(songs.sort(), made.songs, 'Other songs than those of the film');
+        // One song may be both.
+        const chosen = [...new Set(songs)].sort();
+        assert.deepEqual(chosen, made.songs, 'Other songs than those of the film');
       }
       return `Studio: opened ${couple.name}: ${(await remember(world)).join(', ')}`;
     },

@@ -24,6 +24,8 @@ const changeTags = async ({ page, button }: Desk): Promise<void> => {
   await page.locator('button', { hasText: /^4\s*Tag$/ }).click();
   const cards = page.locator('.mp-card');
   await cards.first().waitFor();
+  // An earlier film has the tags of the one that was made after it.
+  if (await button('Generate').isVisible()) return;
   const { files } = await savedFilm(page);
   const untagged = files?.find(({ tag }) => !tag)?.name;
   if (untagged) await cards.filter({ hasText: untagged }).click();
