@@ -86,6 +86,8 @@ const expectShown = async (
 const comeBack = ({ page }: Desk): Promise<unknown> =>
   page.evaluate(() => window.dispatchEvent(new Event('focus')));
 
+const isAtService = ({ kind, isFilmGone }: Work): boolean => kind === 'media-pool' && !isFilmGone;
+
 const GONE = 'This file is not where it was saved';
 
 export const sending: Action<Known>[] = [
@@ -165,10 +167,10 @@ export const sending: Action<Known>[] = [
   },
   {
     name: 'Download a film',
-    isPossible: isKind('media-pool'),
+    isPossible: ({ works }) => works.some(isAtService),
     act: async (world, chance) => {
       const { desk } = world;
-      const { row, name } = await pickRow(world, chance, 'media-pool');
+      const { row, name } = await pickRow(world, chance, isAtService);
       const path = freePath(desk);
       desk.stage.choose(path);
       await row.getByRole('button', { name: 'Download mp4' }).click();

@@ -170,9 +170,9 @@ export const expectOpen = async (desk: Desk, work: Work): Promise<void> => {
 export const pickRow = async (
   { desk, works }: World,
   chance: Chance,
-  kind?: Kind,
+  isWanted: (work: Work) => boolean = () => true,
 ): Promise<{ row: Locator; name: string }> => {
-  const work = chance.of(works.filter((work) => !kind || work.kind === kind));
+  const work = chance.of(works.filter(isWanted));
   await showRows(desk, tabOf(work));
   const expected = namesOf(works, tabOf(work));
   await expectSoon(desk, () => rowNames(desk), expected, 'its rows');
@@ -208,7 +208,7 @@ export const isKind =
     works.some((work) => work.kind === kind);
 
 export const openOne = async (world: World, kind: Kind, chance: Chance): Promise<Work> => {
-  const { row, name } = await pickRow(world, chance, kind);
+  const { row, name } = await pickRow(world, chance, (work) => work.kind === kind);
   const work = workOf(world.works, name);
   await openMenu(world.desk, row, 'Edit project');
   await expectOpen(world.desk, work);
