@@ -76,12 +76,18 @@ const makeAnew = async (
   await goOn.click();
   if (name !== 'Generate') return `${open.couple}: clip ${card + 1} had its tag already`;
   const hasNewJob = async () => ![job, null].includes((await jobOf(world)) ?? null);
+  /** A press before all clips were looked at only begins that. */
+  const pressAgain = async () => {
+    const generate = desk.page.locator('.mp-palette-generate:enabled', { hasText: name });
+    if ((await jobOf(world)) === job && (await generate.isVisible())) await generate.click();
+  };
   let made = open;
   if (leave) {
-    await desk.until(
-      async () => (await shortage().isVisible()) || (await hasNewJob()),
-      'the upload, or why there is none',
-    );
+    await desk.until(async () => {
+      if ((await shortage().isVisible()) || (await hasNewJob())) return true;
+      await pressAgain();
+      return false;
+    }, 'the upload, or why there is none');
     const sent = await jobOf(world);
     if (await hasNewJob()) {
       await leave();
@@ -90,6 +96,8 @@ const makeAnew = async (
       const apart = (await projects(world)).find(({ id, job }) => job === sent && id !== open.id);
       if (apart) made = { ...structuredClone(open), id: apart.id, shown: undefined };
       await openFilm(world, made);
+      // After a kill the film is as it was before it went up, but for its tags.
+      if ((await jobOf(world)) === job) await showStep(world, 'Tag');
     }
   }
   const tryAgain = desk.button('Try again');
@@ -100,6 +108,7 @@ const makeAnew = async (
       await tryAgain.click();
       await tryAgain.waitFor({ state: 'hidden' });
     }
+    await pressAgain();
     return (await isOnBoard(world)) && (await hasNewJob()) ? 'made' : null;
   }, 'the film that is made anew');
   if (answer === 'short')
