@@ -62,6 +62,15 @@ const isBeingCut = async (world: World): Promise<boolean> => {
   return cutting !== '' && (await pill.isVisible());
 };
 
+/** Those of whole clips without a recorder. */
+const liveNames = (world: World): string[] => {
+  const { firstClip, chapters, colours } = openOf(world);
+  const clips = [...clipsFor('evening', firstClip), ...clipsFor('spare', firstClip)];
+  return chapters
+    .map(({ name }) => name)
+    .filter((name) => clips.includes(colours[name]?.[0] ?? -1));
+};
+
 const hasSpeech = (world: World): boolean => {
   const { firstClip, chapters, colours } = openOf(world);
   const [speech = -1] = clipsFor('speech', firstClip);
@@ -128,6 +137,32 @@ export const chapterActions: Action<Known>[] = [
       await setOpen(card, false);
       await note(world);
       return `${movie.name}: added ${name} with ${clips.length} clips`;
+    },
+  },
+  {
+    name: 'Add a clip to a Live chapter',
+    isPossible: async (world) =>
+      (await isOnScreen(world)) && openOf(world).spare.length > 0 && liveNames(world).length > 0,
+    act: async (world, { of }) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const name = of(liveNames(world));
+      const card = cardOf(world, name);
+      await setOpen(card, true);
+      const add = card.getByRole('button', { name: 'Add', exact: true });
+      const back = card.getByTitle('View files');
+      await add.or(back).waitFor();
+      if (await back.isVisible()) await back.click();
+      const [clip = -1] = movie.spare.splice(0, 1);
+      desk.stage.choose(join(desk.drive, movie.folder, fileOfClip(clip)));
+      await add.click();
+      movie.colours[name]?.push(clip);
+      const count = `${movie.colours[name]?.length} files`;
+      await card.locator('.hm-meta', { hasText: count }).waitFor();
+      await card.locator('.hm-pill', { hasText: 'Ready' }).waitFor();
+      await setOpen(card, false);
+      await note(world);
+      return `${movie.name}: ${name} has a clip more`;
     },
   },
   {

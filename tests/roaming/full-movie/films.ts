@@ -129,13 +129,15 @@ const beginExport = async (world: World): Promise<string> => {
   return film;
 };
 
+const knowsWhereTo = ({ desk }: World) =>
+  desk.until(() => !desk.stage.isChoiceAwaited(), 'the question where to');
+
 /** Its user goes on as soon as it knows where to. */
 const beginExportAside = async (world: World): Promise<void> => {
-  const { desk } = world;
   const movie = openOf(world);
   const chapters = chaptersOf(movie);
   const film = await beginExport(world);
-  await desk.until(() => !desk.stage.isChoiceAwaited(), 'the question where to');
+  await knowsWhereTo(world);
   world.exports.push({ film, id: movie.id, chapters });
 };
 
@@ -205,6 +207,28 @@ export const filmActions: Action<Known>[] = [
       if (goesOn === 2) await toggle();
       await assertFilm(film, world, { movie, chapters });
       return `${movie.name}: exported ${chapters.length} chapters${goesOn === 1 ? ', another one open' : ''}`;
+    },
+  },
+  {
+    name: 'Cancel an export, and begin it again',
+    often: 0.5,
+    isPossible: canExportNow,
+    act: async (world, chance) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      deliver(world, { withCeremonies: chance.below(2) === 0 });
+      const film = await beginExport(world);
+      await knowsWhereTo(world);
+      const most = chance.below(60);
+      const percent = async () =>
+        Number(/(\d+)%/.exec(await bar(world).innerText())?.[1] ?? (existsSync(film) ? 100 : 0));
+      await desk.until(async () => (await percent()) >= most, `${most}% of ${movie.name}`);
+      const cancel = desk.button('Cancel export');
+      if (await cancel.isVisible()) await cancel.click();
+      const isCancelled = !existsSync(film);
+      if (isCancelled) await exportWhole(world);
+      assert.notEqual(existsSync(film), isCancelled, 'A cancelled export leaves no film');
+      return `${movie.name}: cancelled its export at ${most}%, and exported it`;
     },
   },
   {
