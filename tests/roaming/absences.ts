@@ -65,9 +65,12 @@ export const THINGS: Record<string, Thing> = {
   songs: sounds((name) => name.endsWith('.wav') && !isRecorder(name)),
 };
 
-const linesOf = async ({ page }: Desk): Promise<string[]> =>
-  // An action may quit the application meanwhile.
-  (await page.innerText('body').catch(() => '')).split('\n').filter(Boolean);
+/** In all windows. An action may quit the application meanwhile. */
+const linesOf = async ({ browser }: Desk): Promise<string[]> => {
+  const pages = browser.contexts().flatMap((context) => context.pages());
+  const texts = await Promise.all(pages.map((page) => page.innerText('body').catch(() => '')));
+  return texts.flatMap((text) => text.split('\n')).filter(Boolean);
+};
 
 /**
  * Every action of a player is done while each thing is away for some time. It ends as if nothing had been

@@ -479,7 +479,7 @@ test('clips that older versions doubled when their folder had moved stand once i
   close();
 });
 
-test('why an export failed is said while a chapter is cut on, until one is changed', async () => {
+test('why an export failed is said while a chapter is cut on, until the movie has another film', async () => {
   Object.assign(window.desktopBridge ?? {}, {
     onFullMovieExportProgress: () => () => {},
     fullMovieReleaseFilms: async () => {},
@@ -487,12 +487,14 @@ test('why an export failed is said while a chapter is cut on, until one is chang
   const movie = openMovie({ chapters: [{ id: 'party', engine: 'party', name: 'Party' }] });
   const film = createWholeFilm(movie);
   const stop = film.follow();
-  const { onChange } = movie.reportsOf('party');
+  const { onChange, onApi } = movie.reportsOf('party');
+  onApi({ ready: false, run: () => {} });
   onChange({ multicam: { runState: { status: 'processing', pct: 1 } } });
   await film.exportFilm();
   onChange({ multicam: { runState: { status: 'processing', pct: 2 } } });
   expect(movie.screen.getState().message).toBe('Finish at least one chapter first.');
-  onChange({ multicam: { runState: { status: 'done' } } });
+  const result = { cloud: true, jobId: 'job_1', video: 'https://service/film.mp4' };
+  onChange({ multicam: { runState: { status: 'done' }, result } });
   expect(movie.screen.getState().message).toBe('');
   stop();
 });

@@ -24,12 +24,11 @@ import {
   findParts,
   makeFilms,
 } from './film-parts.ts';
-import { areChanged, cutOfChapter } from './model/chapter-cut.ts';
+import { cutOfChapter } from './model/chapter-cut.ts';
 import { chapterFilms } from './model/chapter-films.ts';
 import { areOpen, isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
-import type { MovieRecord } from './model/movie-record.ts';
 import type { Movie } from './movie.ts';
 import { filesOfPlan, findCutJob, loadCutPlan, UNHEARD } from './multicam/cut-plan.ts';
 import { tellIfTimelineWaits } from './timeline-waits.ts';
@@ -319,21 +318,23 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       const forget = () => {
         if (state.getState().phase === 'done') state.setState({ phase: 'idle', outPath: null });
       };
+      const forgetFailure = () => {
+        if (own.failure && screen.getState().message === own.failure)
+          screen.setState({ message: '' });
+      };
       let shown = filmsNow();
       const look = () => {
         const now = filmsNow();
-        if (now !== shown) forget();
+        if (now !== shown) {
+          forget();
+          forgetFailure();
+        }
         shown = now;
         const { phase, isOlder } = state.getState();
         if (phase === 'run' && isOlder !== (now !== own.films))
           state.setState({ isOlder: !isOlder });
       };
       look();
-      const lookAtFailure = (now: MovieRecord, before: MovieRecord) => {
-        const { message } = screen.getState();
-        if (message && message === own.failure && areChanged(now.chapters, before.chapters))
-          screen.setState({ message: '' });
-      };
       /** The film may have been moved or removed while its user was elsewhere. */
       const lookForFile = async () => {
         const { phase, outPath } = state.getState();
@@ -341,11 +342,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (state.getState().outPath === outPath) forget();
       };
       window.addEventListener('focus', lookForFile);
-      const stops = [
-        record.subscribe(look),
-        record.subscribe(lookAtFailure),
-        reports.subscribe(look),
-      ];
+      const stops = [record.subscribe(look), reports.subscribe(look)];
       return () => {
         if (own.isSeen === isSeen) own.isSeen = () => false;
         window.removeEventListener('focus', lookForFile);
