@@ -116,7 +116,8 @@ export const absencesOf = <Known extends object>(
       const { desk } = world;
       if (action.name === later[0]) {
         later.shift();
-        return action.act(world, chance);
+        // What was still tried without the thing may be refused once more.
+        return action.act(world, chance).catch(() => action.act(world, chance));
       }
       const { name = '', after = 0 } = leftOf(action).shift() ?? {};
       const thing = THINGS[name];

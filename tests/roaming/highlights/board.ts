@@ -386,6 +386,11 @@ export const boardActions: Action<Known>[] = [
         await world.desk.until(async () => (await rounds.count()) < before, `${name} to go`);
         return name;
       });
+      // It is saved a moment later.
+      await world.desk.until(
+        async () => (await roundCount(world)) < before,
+        `${text} to stay away`,
+      );
       return `${world.open.couple}: removed ${text}`;
     },
   },
