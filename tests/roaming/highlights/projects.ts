@@ -1,6 +1,6 @@
 import { strict as assert } from 'node:assert';
 import { renameSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { savedFilm } from '../../support/open-film.ts';
 import type { Action, Chance } from '../engine.ts';
 import {
@@ -119,8 +119,13 @@ const makeAnew = async (
   const added = (await projectIds(world)).filter((id) => !ids.includes(id));
   // A film that nobody has worked on gives its place to the new one.
   if (drafts.length > 1) assert.equal(added.length, 1, 'The film of before is not there');
-  if (made === open) for (const id of added) world.films.push({ ...earlier, id });
-  else {
+  if (made === open) {
+    // The film of before has the recorder that it was made with last.
+    const { plan } = drafts.findLast(({ documentary }) => documentary?.plan)?.documentary ?? {};
+    if (plan && earlier.shown.recorders)
+      earlier.shown.recorders = plan.recorders?.map((path) => basename(path)) ?? [];
+    for (const id of added) world.films.push({ ...earlier, id });
+  } else {
     Object.assign(open, { shown: earlier.shown, touched: earlier.touched });
     world.films.push(made);
     world.open = made;

@@ -12,7 +12,7 @@ export const documentaryPlanFromRounds = ({
   drafts,
   boardEdits,
 }: FilmRounds): DocumentaryPlan | null =>
-  drafts.map(({ documentary }) => documentary?.plan).find((plan) => plan?.clips?.length) ??
+  drafts.map(({ documentary }) => documentary?.plan).findLast((plan) => plan?.clips?.length) ??
   boardEdits?.documentaryEdit?.sourcePlan ??
   null;
 

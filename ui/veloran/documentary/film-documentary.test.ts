@@ -191,6 +191,22 @@ test('a choice that fails three times leaves the film without speech, and says s
   expect(progress).toEqual([[1, 'Saving the film']]);
 });
 
+test('a film that is kept apart from the one made after it has the speech and recorder of its last round', async () => {
+  const rounds = [
+    scriptOf('Dear friends'),
+    { ...scriptOf('Dear all'), recorders: ['/evening.wav'] },
+  ];
+  const drafts = rounds.map((plan, index) => ({
+    ...{ round: index + 1, moviePath: `/${index}.mp4`, total: 20, createdAt: '', picks: [] },
+    documentary: { duration: 8, plan },
+  }));
+  const { documentary } = openFilm({ review: smallReview(), drafts });
+  await settle();
+  expect(documentary.script.state.getState()).toMatchObject({
+    ...{ types: ['Speeches'], recorders: ['/evening.wav'], plan: rounds[1] },
+  });
+});
+
 test('the first round of a film that opens again waits for its recorders', async () => {
   page.bridge.documentaryRecordersPrepare = async () => {
     await pause(5000);
