@@ -43,7 +43,9 @@ const makeSpeeches = async (into: string, after: number): Promise<void> => {
   for (const [index, name] of Object.keys(SPEECHES).entries()) {
     const picture = pictures[index] ?? '';
     const sound = ['-f', 'lavfi', '-i', `${voices[index]},adelay=${SPEECH.from * 1000},apad`];
-    await makeMedia(into, name, '-i', picture, ...sound, '-c:v', 'copy', '-shortest');
+    // As long as its film says: a clip of another length is not the one that is looked for.
+    const length = ['-t', `${SPEECH.seconds}`];
+    await makeMedia(into, name, '-i', picture, ...sound, '-c:v', 'copy', ...length);
     rmSync(picture);
   }
   const padded = voices.map((voice, index) => `${voice},apad=whole_dur=10,atrim=end=10[v${index}]`);
@@ -89,7 +91,20 @@ const storedFilm = async (
   const folder = join(desk.drive, name);
   await fillFolder(
     folder,
-    { CLIPS, CLIP_SECONDS, SONGS, SONG, SPEECHES, SPEECH, firstClip, hasSpeech, RECORDER_MARK },
+    {
+      ...{
+        CLIPS,
+        CLIP_SECONDS,
+        SONGS,
+        SONG,
+        SPEECHES,
+        SPEECH,
+        firstClip,
+        hasSpeech,
+        RECORDER_MARK,
+      },
+      speeches: `${makeSpeeches}`,
+    },
     async (into) => {
       for (const [name, key] of Object.entries(SONGS))
         await makeSong(into, name, { ...SONG, key: key + firstClip / CLIPS });
