@@ -32,6 +32,8 @@ const drag = async ({ desk }: World, from: Locator, to: Locator): Promise<void> 
   await desk.page.mouse.up();
 };
 
+const keyOf = (tile: Locator): Promise<string | null> => tile.getAttribute('data-film-key');
+
 const twoOf = (count: number, { below }: Chance): [number, number] => {
   const first = below(count);
   return [first, (first + 1 + below(count - 1)) % count];
@@ -191,9 +193,11 @@ export const boardActions: Action<Known>[] = [
       );
       if (!from || !to) throw new Error('Too few shots');
       const names = [await nameOf(from), await nameOf(to)];
+      // A drive that goes meanwhile takes their names along.
+      const keys = [await keyOf(from), await keyOf(to)];
       await drag(world, from, to);
       await world.desk.until(
-        async () => (await nameOf(from)) === names[1] && (await nameOf(to)) === names[0],
+        async () => (await keyOf(from)) === keys[1] && (await keyOf(to)) === keys[0],
         `${names.join(' and ')} to change places`,
       );
       return `${world.open.couple}: swapped ${names.join(' and ')}`;

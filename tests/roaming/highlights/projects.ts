@@ -126,7 +126,9 @@ const makeAnew = async (
       earlier.shown.recorders = plan.recorders?.map((path) => basename(path)) ?? [];
     for (const id of added) world.films.push({ ...earlier, id });
   } else {
-    Object.assign(open, { shown: earlier.shown, touched: earlier.touched });
+    // It has the tags that the new one was asked for with.
+    const { tags: _tags, ...shown } = earlier.shown;
+    Object.assign(open, { shown, touched: earlier.touched.filter((step) => step !== 'Tag') });
     world.films.push(made);
     world.open = made;
   }
