@@ -10,12 +10,11 @@ const count = (text: string, letters: RegExp): number => text.match(letters)?.le
 const isInHebrew = (text: string): boolean =>
   count(text, /[\u0590-\u05ff]/g) > count(text, /[a-z]/gi);
 
+export const NO_CONNECTION = 'No connection to Tovix. Check your internet and try again.';
+
 /** What a browser and FFmpeg say of themselves, in the words of somebody who can do something about it. */
 const PLAIN: [raw: RegExp, plain: string][] = [
-  [
-    /^(failed to fetch|load failed)$/i,
-    'No connection to Tovix. Check your internet and try again.',
-  ],
+  [/^(failed to fetch|load failed)$/i, NO_CONNECTION],
   [/^ffmpeg failed$/i, 'The film could not be rendered. Please try again.'],
 ];
 

@@ -22,6 +22,8 @@ import {
 import { sameSpans } from '../../film/model/sections.ts';
 import { withAutoSlow } from '../../film/model/slow-song.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
+import { line } from '../../service/request-while-heard.ts';
+import { NO_CONNECTION } from '../../shared/sanitize-error-message.ts';
 import { NOT_HEARD } from '../music/analysis.ts';
 import type { CutMapParts } from './cut-map.ts';
 import { isRewritten } from './round-songs.ts';
@@ -204,7 +206,8 @@ export const createBoardSync = (parts: Parts) => {
         if (!isHeard()) break;
       }
     }
-    tell(isHeard() ? NOT_TIMED : NOT_HEARD);
+    const whyNot = line.getState().isSilent ? NO_CONNECTION : NOT_TIMED;
+    tell(isHeard() ? whyNot : NOT_HEARD);
     return false;
   };
 

@@ -282,6 +282,11 @@ test('another song is cut in the pattern of the old one, else anew, else the use
   expect(error()).toBe('');
   expect(film.getState().contractSongPath).toBe('/b.mp3');
 
+  page.answers = () => new Response('{}', { status: 503 });
+  film.setState({ songs: [songAt('/a.mp3')] });
+  expect(await cutMap.syncSectionsToContract()).toBe(false);
+  expect(error()).toMatch('No connection to Tovix.');
+
   // The drive with this one was away: its sections have nothing to do with it.
   film.setState({ songs: [songAt('/unheard.mp3')] });
   expect(await cutMap.syncSectionsToContract()).toBe(false);
