@@ -11,6 +11,8 @@ interface Thing {
   giveBack: (desk: Desk) => unknown;
   /** It is away from a start on. */
   fromStart?: boolean;
+  /** What was worked on is left for it. */
+  isLeft?: boolean;
 }
 
 const JOBS = { path: '/jobs' };
@@ -55,9 +57,11 @@ export const THINGS: Record<string, Thing> = {
   },
   'sign-in': {
     take: (desk) => desk.control('expire-tokens', { refresh: true }),
+    isLeft: true,
+    // It is noticed with the next question to the service.
     giveBack: async (desk) => {
-      const asks = desk.page.getByText('By continuing, you agree');
-      if (await asks.isVisible()) await desk.signIn();
+      await desk.button('Log in').click();
+      await desk.signIn();
     },
   },
   drive: { take: (desk) => desk.takeDrive(), giveBack: (desk) => desk.reconnect() },
@@ -160,6 +164,7 @@ export const absencesOf = <Known extends object>(
       later = [...FILMS];
       const errors = desk.errors().filter((error) => error.startsWith('In the page'));
       if (errors.length > 0) throw new Error(errors.join('\n'));
+      if (thing.isLeft) await goOn(world);
       if ('told' in attempt) return `${attempt.told} – ${what}`;
       isSpent = true;
       for (const held of HELD) await desk.control('release', held);
