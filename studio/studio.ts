@@ -105,15 +105,17 @@ export const createStudio = (payload: StudioPayload): Studio => {
       },
     );
 
-  /** Also while the film is still read, as it was before. */
+  /** Where files lie by now that were moved since the Studio was opened: the film may still be read. */
   const moved = new Map<string, string>();
-  const atTheirPlaces = <Part>(part: Part): Part =>
-    mapTexts(part, (text) => moved.get(text) ?? text);
 
   const moveFiles = (files: Iterable<[from: string, to: string]>) => {
-    for (const [from, to] of files) moved.set(from, to);
-    state.setState(({ shots }) => ({ shots: atTheirPlaces(shots) }));
-    saving.follow(() => editing.amend(atTheirPlaces));
+    const moves = new Map(files);
+    const follow = <Part>(part: Part): Part => mapTexts(part, (text) => moves.get(text) ?? text);
+    // They may be back where they were: what was moved before must not be moved so again.
+    for (const [from, to] of moved) moved.set(from, follow(to));
+    for (const [from, to] of moves) moved.set(from, to);
+    state.setState(({ shots }) => ({ shots: follow(shots) }));
+    saving.follow(() => editing.amend(follow));
   };
 
   const followFootage = () => {
@@ -126,7 +128,10 @@ export const createStudio = (payload: StudioPayload): Studio => {
   const load = async () => {
     followFootage();
     try {
-      const { edit, shots, hasEarlierEdit } = atTheirPlaces(await loadStudioModel(payload));
+      const { edit, shots, hasEarlierEdit } = mapTexts(
+        await loadStudioModel(payload),
+        (text) => moved.get(text) ?? text,
+      );
       state.setState({ edit, shots });
       if (hasEarlierEdit) addToast({ message: EARLIER_EDIT, durationMs: EARLIER_EDIT_MS });
       followDrives();
