@@ -39,6 +39,14 @@ test('a chapter that is finished shows itself, but not in the place of one that 
   expect(state.getState().selectedId).toBe('party');
 });
 
+test('a chapter whose film is still to be made does not tell how far another one was', () => {
+  const { player, select } = createChapterMonitor();
+  select('opening');
+  player.report({ current: 3, duration: 6, playing: false });
+  select('party');
+  expect(player.playback.getState()).toMatchObject({ current: 0, duration: 0 });
+});
+
 test('a film that could not be made is told where it was asked for', async () => {
   const { state, playOrPause, select } = createChapterMonitor();
   let fail = () => {};

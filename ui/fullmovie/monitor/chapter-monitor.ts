@@ -54,7 +54,10 @@ export const createChapterMonitor = (): ChapterMonitor => {
     state.setState({ error: '', waitingId: null, ...news });
   };
   const select = (selectedId: string | null): void => {
-    if (selectedId !== state.getState().selectedId) turn({ selectedId });
+    if (selectedId === state.getState().selectedId) return;
+    turn({ selectedId });
+    // A chapter whose film is still to be made plays nothing that would tell its own time.
+    player.report({ current: 0, duration: 0, playing: false });
   };
   const close = (): void => {
     player.pause();
