@@ -6,6 +6,7 @@ import type { Desk } from '../desk.ts';
 import type { Action, Player, UserPromise } from '../engine.ts';
 import { chapterActions } from './chapters.ts';
 import { assertFilm, filmActions } from './films.ts';
+import { monitorActions } from './monitor.ts';
 import { type Known, type Movie, saveCouples, THIRD, type World } from './movies.ts';
 import {
   bar,
@@ -180,7 +181,7 @@ const promises: UserPromise<Known>[] = [
 
 export const fullMovie: Player<Known> = {
   ...{ product: 'full-movie', begin, look, promises },
-  actions: [...chapterActions, ...filmActions, ...movieActions],
+  actions: [...chapterActions, ...filmActions, ...monitorActions, ...movieActions],
   goOn: (world) => openMovie(world, openOf(world)),
   busy: async (world) => {
     if (world.exports.some(({ film, mayFail }) => !mayFail && !existsSync(film)))

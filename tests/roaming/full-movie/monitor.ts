@@ -1,0 +1,36 @@
+import { strict as assert } from 'node:assert';
+import { join } from 'node:path';
+import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
+import type { Action } from '../engine.ts';
+import type { Known } from './movies.ts';
+import { isOnScreen, look, openOf, pills } from './page.ts';
+
+/** The chapters' films as they are played above the cards. */
+export const monitorActions: Action<Known>[] = [
+  {
+    name: 'Watch a chapter',
+    isPossible: async (world) => (await isOnScreen(world)) && (await pills(world)).includes('Done'),
+    act: async (world, { of }) => {
+      const { page, stage, until } = world.desk;
+      const movie = openOf(world);
+      const places = (await pills(world)).flatMap((pill, place) => (pill === 'Done' ? place : []));
+      const place = of(places);
+      const name = (await look(world))[place]?.name ?? '';
+      const dock = page.getByRole('complementary', { name: 'Chapters' });
+      const tile = dock.locator('.vel-dockround').nth(place);
+      const monitor = page.locator('.vel-boardviewerbody');
+      await tile.click();
+      // It was open with this chapter.
+      if (!(await monitor.isVisible())) await tile.click();
+      await page.locator('.vel-viewerfoot').getByRole('button', { name: 'Play' }).click();
+      const time = page.locator('.vel-viewerfoot time');
+      await until(async () => !(await time.innerText()).startsWith('0:00'), `${name} to play`);
+      const picture = join(stage.folder, 'watched.png');
+      await monitor.screenshot({ path: picture });
+      const [seen] = await readColourShots(picture);
+      assert.ok(movie.colours[name]?.includes(seen?.clip ?? -1), `${name} shows ${seen?.clip}`);
+      await dock.getByRole('button', { name: 'Monitor' }).click();
+      return `${movie.name}: watched ${name}`;
+    },
+  },
+];
