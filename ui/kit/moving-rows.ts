@@ -5,8 +5,10 @@
 export const moveRowsInUse = (list: HTMLElement | null): void => {
   if (!list) return;
   const { insertBefore } = list;
+  // Older browsers only know the way that closes menus.
+  const canMove = 'moveBefore' in list;
   list.insertBefore = (row, next) => {
-    if (row.parentNode !== list) return insertBefore.call(list, row, next) as typeof row;
+    if (!canMove || row.parentNode !== list) return insertBefore.call(list, row, next) as typeof row;
     list.moveBefore(row, next);
     return row;
   };
