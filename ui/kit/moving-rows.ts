@@ -8,7 +8,8 @@ export const moveRowsInUse = (list: HTMLElement | null): void => {
   // Older browsers only know the way that closes menus.
   const canMove = 'moveBefore' in list;
   list.insertBefore = (row, next) => {
-    if (!canMove || row.parentNode !== list) return insertBefore.call(list, row, next) as typeof row;
+    if (!canMove || row.parentNode !== list)
+      return insertBefore.call(list, row, next) as typeof row;
     list.moveBefore(row, next);
     return row;
   };
