@@ -362,6 +362,8 @@ test('the footage of the highlights film comes into the chapters of its sections
       ?.flow?.files?.map(({ path }) => path);
   movie.adopt({ projectId: 'proj_1', files, sections });
   expect(filesOf('opening')).toEqual(['/dress.mp4']);
+  const retagged = files.map((file) => ({ ...file, tag: 'preparation', taggedAt: 2 }));
+  movie.adopt({ projectId: 'proj_1', files: retagged, sections });
   await vi.advanceTimersByTimeAsync(1000);
   expect(saved).toEqual([]);
   movie.reportsOf('opening').onChange({ flow: { files: [] } });

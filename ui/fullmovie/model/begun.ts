@@ -19,9 +19,10 @@ const isAsShared = (chapter: FullMovieChapter, shared: Map<string, FootageFile>)
   const isUntouched = parts.every(({ files, offered }) => {
     const paths = new Set(files.map(({ path }) => path));
     const isLeft = (offered ?? []).every((path) => paths.has(path));
-    return (
-      isLeft && files.every(({ path, tag }) => shared.has(path) && shared.get(path)?.tag === tag)
-    );
+    // Where the highlights film has tagged it anew since, it still has the tag that it came with.
+    const isTagShared = ({ path, tag, rememberedTag }: FootageFile) =>
+      tag === shared.get(path)?.tag || tag === rememberedTag;
+    return isLeft && files.every((file) => shared.has(file.path) && isTagShared(file));
   });
   const isCut = (multicam?.cameras ?? []).some(
     ({ id, files }) => files.length > 0 && !id.startsWith('shared_'),
