@@ -32,15 +32,18 @@ const SPEECHES = {
   'Thanks.mp4':
     'thank you for coming to our wedding tonight we love you all and we will dance with every one of you until the morning',
 };
+export const SPEECH_NAMES = Object.keys(SPEECHES);
 const SPEECH = { seconds: 8, from: 0.6 };
 export const RECORDER = 'Recorder.wav';
 /** Heard through the recorder alone, above every voice. */
 export const RECORDER_MARK = 7;
 
 const makeSpeeches = async (into: string, after: number): Promise<void> => {
-  const pictures = await makeColourClips(into, 2, { seconds: SPEECH.seconds, after, fps: 50 });
+  const pictures = await makeColourClips(into, 2, {
+    ...{ seconds: SPEECH.seconds, after, tellsTime: true, fps: 50 },
+  });
   const voices = Object.values(SPEECHES).map((text) => `flite=text='${text}':voice=slt`);
-  for (const [index, name] of Object.keys(SPEECHES).entries()) {
+  for (const [index, name] of SPEECH_NAMES.entries()) {
     const picture = pictures[index] ?? '';
     const sound = ['-f', 'lavfi', '-i', `${voices[index]},adelay=${SPEECH.from * 1000},apad`];
     // As long as its film says: a clip of another length is not the one that is looked for.

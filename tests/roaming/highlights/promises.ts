@@ -6,11 +6,13 @@ import { savedFilm } from '../../support/open-film.ts';
 import type { UserPromise } from '../engine.ts';
 import { readMarks } from '../marked-songs.ts';
 import {
+  CLIPS,
   type Known,
   nameOf,
   newestRound,
   projectIds,
   RECORDER_MARK,
+  SPEECH_NAMES,
   shots,
   showBoard,
   type World,
@@ -23,6 +25,10 @@ const FPS = 25;
 const EXACT = 0.2;
 /** A turned or coloured picture is not read. */
 const UNREAD = '?';
+
+/** Speech that was given a section is among the pictures too; its clips have the last colours. */
+const nameOfClip = (place: number): string =>
+  SPEECH_NAMES[place - CLIPS] ?? `C${String(place + 1).padStart(2, '0')}.mp4`;
 
 /** What a film holds must be what its board shows, in this order. */
 const holdsItsBoard = async (world: World): Promise<void> => {
@@ -40,7 +46,7 @@ const holdsItsBoard = async (world: World): Promise<void> => {
     if (rotation || color) return UNREAD;
     const middle = Math.round((opening + (start + end) / 2) * FPS);
     const shot = found.find(({ from, to }) => from <= middle && middle < to);
-    return shot ? `C${String(shot.clip - firstClip + 1).padStart(2, '0')}.mp4` : 'nothing';
+    return shot ? nameOfClip(shot.clip - firstClip) : 'nothing';
   });
   assert.deepEqual(
     film,
