@@ -551,7 +551,11 @@ const actions: Action<Known>[] = [
       const place = 1 + below((await made.count()) - 1);
       await made.nth(place).getByRole('button', { name: 'More' }).click();
       await desk.page.getByRole('menuitem', { name: 'Edit project' }).click();
-      await desk.until(() => isResult(world), 'the earlier film');
+      // One that is on its way may fail at this moment.
+      const isShown = async () => (await isResult(world)) || (await isFailure(world));
+      await desk.until(isShown, 'the earlier film');
+      // It is not the one that was asked for last.
+      if (await isResult(world)) open.asked = null;
       return `${open.name}: opened film ${place + 1} of the list`;
     },
   },

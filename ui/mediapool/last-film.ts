@@ -72,7 +72,8 @@ export const findFilmOnScreen = async () => {
 export const showEarlierFilm = async (job: CloudJob): Promise<void> => {
   const { jobId } = job;
   const isStillOpen = noteOpenProject();
-  useMediaPool.setState({ earlierFilm: { jobId, path: null }, showsResult: true });
+  // Why a later one was not made is told when the project is opened for itself.
+  useMediaPool.setState({ earlierFilm: { jobId, path: null }, showsResult: true, error: null });
   const place = await hdOutputFor(jobId, job);
   if (place?.exists && isStillOpen())
     useMediaPool.setState({ earlierFilm: { jobId, path: place.outPath } });

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import type { RunStatus } from '../projects/runs/run-status.ts';
 import type { UploadProgress } from '../projects/uploads/upload-progress.ts';
 import { useMediaPool } from './project.ts';
-import { keepFilm } from './saving.ts';
+import { hasFailed, keepFilm } from './saving.ts';
 
 /** The one media-pool film that is being made, whichever project is open. */
 export interface MediaPoolRun {
@@ -89,7 +89,8 @@ export const takeEndedRuns = (): (() => void) => {
 
 /** From its film, or from what went wrong, back to what the project is made of. */
 export const editMediaPool = (): void => {
-  const { id, error } = useMediaPool.getState();
+  const { id } = useMediaPool.getState();
   useMediaPool.setState({ showsResult: false, error: null });
-  if (id && error) void keepFilm(id, { awaitedJobId: null, failure: null });
+  // Also from an earlier film, in whose place it is not told.
+  if (id && hasFailed(id)) void keepFilm(id, { awaitedJobId: null, failure: null });
 };

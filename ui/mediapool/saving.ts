@@ -19,6 +19,9 @@ const apart = (id: string): string => `${id}_${crypto.randomUUID()}`;
 const storedProject = (id: string): LegacyProject | undefined =>
   useProjectsAndJobs.getState().projects.find((project) => project.id === id);
 
+export const hasFailed = (id: string): boolean =>
+  Boolean((storedProject(id) as MediaPoolProject | undefined)?.failure);
+
 /** What a project is made of as it is by now, whichever is open. */
 export const poolOf = (id: string): MediaPoolProject => {
   const { id: open, film } = useMediaPool.getState();
