@@ -62,6 +62,17 @@ const isBeingCut = async (world: World): Promise<boolean> => {
   return cutting !== '' && (await pill.isVisible());
 };
 
+const addSpoken = async (world: World) => {
+  const { desk } = world;
+  const { firstClip, folder } = openOf(world);
+  const added = await addLive(world, clipsFor('speech', firstClip));
+  const recorder = added.card.getByRole('region', { name: 'Sound recorder' });
+  desk.stage.choose(join(desk.drive, folder, 'TOAST.wav'));
+  await recorder.getByRole('button', { name: 'Choose files' }).click();
+  await recorder.getByText('TOAST.wav').waitFor();
+  return added;
+};
+
 /** Those of whole clips without a recorder. */
 const liveNames = (world: World): string[] => {
   const { firstClip, chapters, colours } = openOf(world);
@@ -169,13 +180,8 @@ export const chapterActions: Action<Known>[] = [
     name: 'Add a Live chapter with a recorder, and prepare it behind another movie',
     isPossible: async (world) => (await canExport(world)) && !hasSpeech(world),
     act: async (world) => {
-      const { desk } = world;
       const movie = openOf(world);
-      const { name, card } = await addLive(world, clipsFor('speech', movie.firstClip));
-      const recorder = card.getByRole('region', { name: 'Sound recorder' });
-      desk.stage.choose(join(desk.drive, movie.folder, 'TOAST.wav'));
-      await recorder.getByRole('button', { name: 'Choose files' }).click();
-      await recorder.getByText('TOAST.wav').waitFor();
+      const { name, card } = await addSpoken(world);
       await setOpen(card, false);
       await note(world);
       await generate(world, false);
@@ -183,6 +189,26 @@ export const chapterActions: Action<Known>[] = [
       await openMovie(world, movie);
       await card.locator('.hm-pill', { hasText: 'Done' }).waitFor();
       return `${movie.name}: prepared ${name} with its recorder while ${other.name} was open`;
+    },
+  },
+  {
+    name: 'Cancel a chapter that is prepared, and prepare it again',
+    often: 0.5,
+    isPossible: async (world) => (await canExport(world)) && !hasSpeech(world),
+    act: async (world) => {
+      const movie = openOf(world);
+      const { name, card } = await addSpoken(world);
+      await generate(world, false);
+      const pill = (text: string) => card.locator('.hm-pill', { hasText: text });
+      const cancel = card.getByRole('button', { name: 'Cancel', exact: true });
+      await cancel.or(pill('Done')).first().waitFor();
+      await cancel.click({ timeout: 500 }).catch(() => {});
+      await pill('Ready').or(pill('Done')).waitFor();
+      const isCancelled = await pill('Ready').isVisible();
+      await setOpen(card, false);
+      if (isCancelled) await generate(world);
+      await note(world);
+      return `${movie.name}: ${isCancelled ? 'cancelled' : 'was too late for'} ${name}, which is prepared`;
     },
   },
   {

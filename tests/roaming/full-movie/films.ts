@@ -171,11 +171,16 @@ const exportIsRefused = async (world: World): Promise<string> => {
 const isNotAskedFor = (world: World) =>
   world.desk.until(async () => WELL.test(await line(world)), 'the end of what was asked for');
 
+const EDITORS = ['Premiere Pro', 'DaVinci Resolve', 'Final Cut Pro'];
+
 const timelinesIn = ({ stage }: Desk): string[] => {
-  const exports = join(stage.userData, 'exports');
-  return (existsSync(exports) ? readdirSync(exports) : [])
-    .filter((name) => /xml$/.test(name))
-    .map((name) => join(exports, name));
+  // A ceremony's own lie with its project.
+  const folders = ['exports', 'projects'].map((name) => join(stage.userData, name));
+  return folders.filter(existsSync).flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((name) => /xml$/.test(name))
+      .map((name) => join(folder, name)),
+  );
 };
 
 const hasCeremony = ({ chapters, colours, firstClip }: Movie): boolean =>
@@ -385,13 +390,38 @@ export const filmActions: Action<Known>[] = [
     act: async (world) => `Moved away: ${deliver(world).join(', ') || 'nothing'}`,
   },
   {
+    name: 'A timeline of one chapter',
+    often: 0.5,
+    isPossible: canExport,
+    act: async (world, { of }) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const { name } = of(movie.chapters);
+      const editor = of(EDITORS);
+      const before = timelinesIn(desk);
+      const card = cardOf(world, name);
+      await setOpen(card, true);
+      await card.getByRole('button', { name: 'Open in' }).click();
+      await desk.page.getByRole('menuitem', { name: editor }).click();
+      const file = await desk.until(
+        () => timelinesIn(desk).find((own) => !before.includes(own)),
+        `the timeline of ${name}`,
+      );
+      const clips = movie.colours[name]?.map(fileOfClip) ?? [];
+      const isWhole = () => clips.some((clip) => readFileSync(file, 'utf8').includes(clip));
+      await desk.until(isWhole, `${clips} on the timeline of ${name}`);
+      await setOpen(card, false);
+      return `${movie.name}: a timeline of ${name} for ${editor}`;
+    },
+  },
+  {
     name: 'A timeline for an editor',
     anytime: true,
     isPossible: canExport,
     act: async (world, { of }) => {
       const { desk } = world;
       const movie = openOf(world);
-      const editor = of(['Premiere Pro', 'DaVinci Resolve', 'Final Cut Pro']);
+      const editor = of(EDITORS);
       const before = timelinesIn(desk);
       const button = bar(world).getByRole('button', { name: 'Open in' });
       await button.click();
