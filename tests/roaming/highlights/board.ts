@@ -143,6 +143,26 @@ const namesOnBoard = async (world: World) => {
   return Promise.all((await shots(world).all()).map(nameOf));
 };
 
+const reportOf = ({ desk }: World) => desk.page.getByRole('list', { name: 'Correction results' });
+
+/** False where nothing of what was asked for could be done. */
+const isRevised = async (world: World, roundsBefore: number): Promise<boolean> => {
+  const { page, button, until } = world.desk;
+  const report = reportOf(world);
+  const hasRound = async () => (await roundCount(world)) > roundsBefore;
+  await until(
+    async () => (await hasRound()) || (await report.isVisible()),
+    'an answer to what was asked for',
+  );
+  await newestRound(world);
+  // What could not be done stays written down, until somebody takes it out.
+  const notes = page.getByRole('textbox', { name: 'Requested changes' });
+  if (!(await notes.isVisible())) await button('Revisions').click();
+  await notes.fill('');
+  await button('Revisions').click();
+  return hasRound();
+};
+
 /** Exactly what was asked for, or nothing: what is not understood is told. */
 const isAsAsked = (text: string, before: unknown[], after: unknown[]): boolean => {
   if (isDeepStrictEqual(before, after)) return true;
@@ -315,7 +335,7 @@ export const boardActions: Action<Known>[] = [
     often: 0.5,
     isPossible: async (world) => (await canRevise(world)) && (await shots(world).count()) > 2,
     act: async (world) => {
-      const { page, button, control, until } = world.desk;
+      const { page, button, control } = world.desk;
       const shown = await namesOnBoard(world);
       await control('hold', { work: 'revisions' });
       await button('Revisions').click();
@@ -323,14 +343,17 @@ export const boardActions: Action<Known>[] = [
       await notes.fill('Replace the first shot.');
       const before = await roundCount(world);
       await button('GENERATE').click();
-      await page.getByText('Changes sent.').waitFor();
-      await button('Revisions').click();
+      const report = reportOf(world);
+      await page.getByText('Changes sent.').or(report).first().waitFor();
       const last = shots(world).last();
-      await last.click();
+      // What was asked for before is answered at once.
+      if (!(await report.isVisible())) {
+        await button('Revisions').click();
+        await last.click();
+      }
       const chosen = await nameOf(last);
       await control('release', { work: 'revisions' });
-      await until(async () => (await roundCount(world)) > before, 'the round');
-      await newestRound(world);
+      if (!(await isRevised(world, before))) return `${world.open.couple}: has no other first shot`;
       const now = await namesOnBoard(world);
       if (now[0] === shown[0] || now.at(-1) !== chosen)
         throw new Error(`The first of ${shown} was to be replaced, the last is ${chosen}: ${now}`);
@@ -436,7 +459,7 @@ export const boardActions: Action<Known>[] = [
     often: 2,
     isPossible: canRevise,
     act: async (world, { of }) => {
-      const { page, button, until } = world.desk;
+      const { page, button } = world.desk;
       const text = of([SWAP, ...Object.keys(REQUESTS)]);
       const shown = await namesOnBoard(world);
       await button('Revisions').click();
@@ -444,16 +467,7 @@ export const boardActions: Action<Known>[] = [
       await notes.fill(text);
       const before = await roundCount(world);
       await button('GENERATE').click();
-      const report = page.getByRole('list', { name: 'Correction results' });
-      await until(
-        async () => (await roundCount(world)) > before || (await report.isVisible()),
-        'an answer to what was asked for',
-      );
-      await newestRound(world);
-      // What could not be done stays written down, until somebody takes it out.
-      if (!(await notes.isVisible())) await button('Revisions').click();
-      await notes.fill('');
-      await button('Revisions').click();
+      await isRevised(world, before);
       const now = await namesOnBoard(world);
       if (!isAsAsked(text, shown, now)) throw new Error(`“${text}” made ${now} of ${shown}`);
       return `${world.open.couple}: “${text}” made ${now} of ${shown}`;
