@@ -71,10 +71,11 @@ const makeAnew = async (
   const isCurrent = (await goOn.innerText()) === BACK;
   const [section, card] = [below(await sections.count()), below(await cards.count())];
   await sections.nth(section).locator('button').first().click();
+  const clip = await cards.nth(card).locator('.mp-name').getAttribute('title');
   await cards.nth(card).click();
   const name = await goOn.innerText();
   await goOn.click();
-  if (name !== 'Generate') return `${open.couple}: clip ${card + 1} had its tag already`;
+  if (name !== 'Generate') return `${open.couple}: ${clip} had its tag already`;
   const hasNewJob = async () => ![job, null].includes((await jobOf(world)) ?? null);
   /** A press before all clips were looked at only begins that. */
   const pressAgain = async () => {
@@ -132,7 +133,7 @@ const makeAnew = async (
     world.films.push(made);
     world.open = made;
   }
-  return `${open.couple}: clip ${card + 1} in section ${section + 1}, and made the film anew`;
+  return `${open.couple}: ${clip} in section ${section + 1}, and made the film anew`;
 };
 
 export const projectActions: Action<Known>[] = [
