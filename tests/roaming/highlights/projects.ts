@@ -117,6 +117,11 @@ const makeAnew = async (
   await newestRound(world);
   await showBoard(world);
   if (isCurrent) assert.equal(await speechCount(), speeches, 'It opens with other speech');
+  const now = await jobOf(world);
+  await desk.until(
+    async () => (await projects(world)).some((saved) => saved.id === made.id && saved.job === now),
+    'its project to have the new film',
+  );
   const added = (await projectIds(world)).filter((id) => !ids.includes(id));
   // A film that nobody has worked on gives its place to the new one.
   if (drafts.length > 1) assert.equal(added.length, 1, 'The film of before is not there');
