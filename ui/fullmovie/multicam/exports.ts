@@ -7,6 +7,7 @@ import type {
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import { errorMessage } from '../../../common/coded-error.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
 import { whileAnyAway } from '../../media/while-away.ts';
 import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
@@ -54,6 +55,8 @@ export interface CutExports {
   /** Shows the film in full quality, and makes it first where there is none. */
   exportFilm(): Promise<void>;
   cancelFilm(): Promise<void>;
+  /** What goes wrong is said elsewhere for as long as its page is not seen. */
+  see(isVisible: boolean): void;
   follow(): () => void;
 }
 
@@ -107,6 +110,7 @@ export const createCutExports = (host: CutHost): CutExports => {
   const cutId = (): string | null => cutJobId(cut.getState());
   const setHd = (hd: Partial<HdFilm>): void =>
     state.setState((known) => ({ hd: { ...known.hd, ...hd } }));
+  let isSeen = false;
   /** Of the last film or timeline that was asked for. */
   let needed: string[] = [];
   const fail = (cause: unknown): void => {
@@ -271,6 +275,9 @@ export const createCutExports = (host: CutHost): CutExports => {
   return {
     state,
     freshUrl,
+    see: (isVisible) => {
+      isSeen = isVisible;
+    },
 
     cancelTimeline: () => {
       timelines.drop();
@@ -321,7 +328,12 @@ export const createCutExports = (host: CutHost): CutExports => {
       if (known) return revealInFolder(known);
       if (state.getState().hd.phase === 'run') return;
       change({ error: '' });
-      const film = await render().catch(fail);
+      const film = await render().catch((error) => {
+        fail(error);
+        if (isSeen) return;
+        const message = `${host.title()} was not exported: ${errorMessage(error)}`;
+        addToast({ message, type: 'error', durationMs: Infinity });
+      });
       if (film) revealInFolder(film);
     },
 

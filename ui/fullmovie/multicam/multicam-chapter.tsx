@@ -39,6 +39,10 @@ interface WorkingProps {
 const Working = ({ create, visible, children }: WorkingProps) => {
   const [multicam] = useState(create);
   useEffect(() => multicam.open(), [multicam]);
+  useEffect(() => {
+    multicam.exports.see(visible);
+    return () => multicam.exports.see(false);
+  }, [multicam, visible]);
   return (
     <MulticamContext value={multicam}>
       <KeepAlivePanel visible={visible} running={false}>

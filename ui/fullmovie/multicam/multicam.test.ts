@@ -635,6 +635,29 @@ test('a film that is cancelled before its cut list is there is not made', async 
   expect(zazeRenderHd).not.toHaveBeenCalled();
 });
 
+test('why a film was not exported is said elsewhere once its card is closed', async () => {
+  const film = { cloud: true, jobId: 'job_1', video: 'film' };
+  const { multicam } = openMulticam(
+    LONG,
+    { ...READY, cloudJobId: 'job_1', result: film },
+    {
+      zazeRenderHd: async () => ({ ok: false, error: 'The disk is full.' }),
+      fetchJson: async (data) => ({ ok: true, data }),
+    },
+  );
+  list({ status: 'done', resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' });
+  const isTold = () =>
+    useToastList
+      .getState()
+      .some(({ message }) => `${message}`.endsWith('not exported: The disk is full.'));
+  multicam.exports.see(true);
+  await multicam.exports.exportFilm();
+  expect(isTold()).toBe(false);
+  multicam.exports.see(false);
+  await multicam.exports.exportFilm();
+  expect(isTold()).toBe(true);
+});
+
 test('footage goes on while another movie is open, and its chapter finds it again', async () => {
   const waiting: (() => void)[] = [];
   const party = {
