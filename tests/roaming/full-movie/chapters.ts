@@ -1,6 +1,7 @@
 import { strict as assert } from 'node:assert';
 import { existsSync, readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import type { Action } from '../engine.ts';
 import { fillFolder } from '../footage.ts';
@@ -13,6 +14,7 @@ import {
   cards,
   generate,
   isOnScreen,
+  look,
   moveChapter,
   note,
   openMovie,
@@ -61,6 +63,9 @@ const isBeingCut = async (world: World): Promise<boolean> => {
   const pill = cardOf(world, cutting).locator('.hm-pill', { hasText: 'Processing' });
   return cutting !== '' && (await pill.isVisible());
 };
+
+const chapterNames = async (world: World): Promise<string[]> =>
+  (await look(world)).map(({ name }) => name);
 
 const addSpoken = async (world: World) => {
   const { desk } = world;
@@ -112,6 +117,37 @@ export const chapterActions: Action<Known>[] = [
     anytime: true,
     isPossible: async (world) => (await isOnScreen(world)) && (await cards(world).count()) > 1,
     act: moveChapter,
+  },
+  {
+    name: 'Drag a chapter',
+    often: 0.5,
+    anytime: true,
+    isPossible: async (world) => (await isOnScreen(world)) && (await cards(world).count()) > 1,
+    act: async (world, { of, below }) => {
+      const { page } = world.desk;
+      const names = await chapterNames(world);
+      const [from, to] = [names.indexOf(of(names)), names.indexOf(of(names))];
+      // All close while one is dragged: then the others are elsewhere.
+      const areClosed = !(await page.locator('[data-chapter-collapsed="false"]').count());
+      const isOnCard = below(2) === 0 && areClosed;
+      const handles = isOnCard ? cards(world).locator('.hm-grip') : page.locator('.vel-dockround');
+      await handles.nth(from).hover();
+      const target = await handles.nth(to).evaluate((handle) => {
+        const { x, y, width, height } = handle.getBoundingClientRect();
+        const middle = { x: x + width / 2, y: y + height / 2 };
+        return handle.contains(document.elementFromPoint(middle.x, middle.y)) ? middle : null;
+      });
+      if (!target) return `Place ${to + 1} is out of sight`;
+      await page.mouse.down();
+      await page.mouse.move(target.x, target.y, { steps: 20 });
+      await page.mouse.up();
+      const [name = ''] = names.splice(from, 1);
+      names.splice(to, 0, name);
+      const areMoved = async () => isDeepStrictEqual(await chapterNames(world), names);
+      await world.desk.until(areMoved, `${name} on place ${to + 1}`);
+      await note(world);
+      return `${openOf(world).name}: dragged ${name} to place ${to + 1} ${isOnCard ? 'by its card' : 'in the dock'}`;
+    },
   },
   {
     name: 'Remove a chapter',
