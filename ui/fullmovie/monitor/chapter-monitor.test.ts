@@ -47,6 +47,18 @@ test('a chapter whose film is still to be made does not tell how far another one
   expect(player.playback.getState()).toMatchObject({ current: 0, duration: 0 });
 });
 
+test('a film that could not be loaded is loaded again by a click on Play', async () => {
+  const { state, select, playOrPause, fail } = createChapterMonitor();
+  const entry = { id: 'party', name: 'Party', videoUrl: 'media:party' };
+  select('party');
+  fail(entry);
+  const { loading } = state.getState();
+  await playOrPause(entry);
+  expect(state.getState()).toMatchObject({
+    ...{ error: '', waitingId: 'party', loading: loading + 1 },
+  });
+});
+
 test('a film that could not be made is told where it was asked for', async () => {
   const { state, playOrPause, select } = createChapterMonitor();
   let fail = () => {};

@@ -109,6 +109,10 @@ export const createChapterMonitor = (): ChapterMonitor => {
       // A drive that wakes up takes its time: another click, or another chapter, counts alone.
       if (!still()) return;
       if (!isOnline) return missDrive(sourceFiles);
+      const { error, loading } = state.getState();
+      // A film that could not be loaded plays once it can be, or says so again.
+      if (error && videoUrl)
+        return state.setState({ error: '', waitingId: entry.id, loading: loading + 1 });
       state.setState({ error: '' });
       if (!videoUrl && sourceFiles.length === 0 && onPreparePreview) return prepare(entry);
       player.toggle();

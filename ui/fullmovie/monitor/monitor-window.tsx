@@ -71,12 +71,12 @@ const Played = ({ monitor }: { monitor: ChapterMonitor }) => (
 /** The picture of a chapter's film, or of its recordings one after another. */
 const Picture = ({ monitor, entry }: { monitor: ChapterMonitor; entry: ChapterMonitorEntry }) => {
   const { id, videoUrl, sourceUrls = [], sourceDurations = [], duration = 0 } = entry;
-  const loading = useStore(monitor.state, (state) => state.loading);
+  const { loading, waitingId } = useStore(monitor.state);
   useEffect(() => {
-    if (!videoUrl || monitor.state.getState().waitingId !== id) return;
+    if (!videoUrl || waitingId !== id) return;
     monitor.state.setState({ waitingId: null });
     monitor.player.toggle();
-  }, [monitor, id, videoUrl]);
+  }, [monitor, id, videoUrl, waitingId]);
   if (!videoUrl) return null;
   const files =
     sourceUrls.length > 0
