@@ -12,6 +12,7 @@ import {
   bar,
   canExport,
   cardOf,
+  comeBack,
   generate,
   isOnScreen,
   moveChapter,
@@ -111,10 +112,6 @@ const newFilm = (world: World): string => {
   mkdirSync(world.desk.downloads, { recursive: true });
   return join(world.desk.downloads, `${world.named}.mp4`);
 };
-
-/** The window has the focus again: what was delivered meanwhile is looked for. */
-const comeBack = ({ desk }: World) =>
-  desk.page.evaluate(() => window.dispatchEvent(new Event('focus')));
 
 const exportButton = (world: World) =>
   bar(world).getByRole('button', { name: 'Export', exact: true });

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import type { Action } from '../engine.ts';
 import type { Known } from './movies.ts';
-import { isOnScreen, look, openOf, pills } from './page.ts';
+import { comeBack, isOnScreen, look, openOf, pills } from './page.ts';
 
 /** The chapters' films as they are played above the cards. */
 export const monitorActions: Action<Known>[] = [
@@ -19,6 +19,7 @@ export const monitorActions: Action<Known>[] = [
       const dock = page.getByRole('complementary', { name: 'Chapters' });
       const tile = dock.locator('.vel-dockround').nth(place);
       const monitor = page.locator('.vel-boardviewerbody');
+      await comeBack(world);
       await tile.click();
       // It was open with this chapter.
       if (!(await monitor.isVisible())) await tile.click();

@@ -73,6 +73,10 @@ export const openOther = async (world: World): Promise<Movie> => {
   return next;
 };
 
+/** The window has the focus again: what was delivered meanwhile is looked for. */
+export const comeBack = ({ desk }: World) =>
+  desk.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+
 export const pills = (world: World): Promise<string[]> =>
   cards(world).locator('.hm-pill').allInnerTexts();
 
