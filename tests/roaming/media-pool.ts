@@ -670,13 +670,16 @@ const actions: Action<Known>[] = [
     isPossible: async (world) => (await isResult(world)) && (await is(hdButton(world))),
     act: async (world) => {
       const { desk, open } = world;
-      if (open.isLost) {
-        await askForHd(world, desk.button('Relink…'));
+      const relink = desk.button('Relink…');
+      const end = desk.page.getByText('HD ready');
+      // One that was made before needs no footage.
+      await askForHd(world, open.isLost ? relink.or(end) : end);
+      if (await is(relink)) {
         desk.stage.choose(open.folder);
-        await desk.button('Relink…').click();
+        await relink.click();
         await footageIsFound(world, open);
+        await askForHd(world, end);
       }
-      await askForHd(world, desk.page.getByText('HD ready'));
       return `${open.name}: made the film in HD`;
     },
   },
