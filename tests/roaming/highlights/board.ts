@@ -321,12 +321,15 @@ export const boardActions: Action<Known>[] = [
     isPossible: async (world) => world.desk.isDriveAway() && (await canGenerate(world)),
     act: async (world) => {
       const before = await roundCount(world);
-      await world.desk.button('GENERATE').click();
-      const why = world.desk.page.getByText(/drive/i).first();
-      await world.desk.until(
+      const { page, button, until } = world.desk;
+      await button('GENERATE').click();
+      const why = page.getByRole('alert').filter({ hasText: /drive/i });
+      await until(
         async () => (await roundCount(world)) > before || (await why.isVisible()),
         'a round, or why there is none',
       );
+      // It lies above the shots.
+      if (await why.isVisible()) await button('Dismiss error').click();
       return `${world.open.couple}: pressed GENERATE without the drive`;
     },
   },
