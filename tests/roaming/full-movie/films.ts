@@ -225,7 +225,7 @@ export const filmActions: Action<Known>[] = [
       const percent = async () =>
         Number(/(\d+)%/.exec(await bar(world).innerText())?.[1] ?? (existsSync(film) ? 100 : 0));
       await desk.until(async () => (await percent()) >= most, `${most}% of ${movie.name}`);
-      const cancel = desk.button('Cancel export');
+      const cancel = bar(world).getByRole('button', { name: 'Cancel export' });
       if (await cancel.isVisible()) await cancel.click();
       const isCancelled = !existsSync(film);
       if (isCancelled) await exportWhole(world);
