@@ -98,10 +98,9 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
     const { types } = script.state.getState();
     const initialRound = isFirstRoundPending(film.getState());
     const offer = await sound.availability.know();
-    if (initialRound) {
-      await hear({ restoreOnly: true });
-      await recordersAreHeard(sound.recorders);
-    }
+    if (initialRound) await hear({ restoreOnly: true });
+    // A film that goes up again after a start has its recorders placed once more, too.
+    if (initialRound || !film.getState().review) await recordersAreHeard(sound.recorders);
     const { away } = sound.recorders.state.getState();
     if (away.length > 0) throw new FilesOffline(away);
     await followRecorders(say);

@@ -207,15 +207,19 @@ test('a film that is kept apart from the one made after it has the speech and re
   });
 });
 
-test('the first round of a film that opens again waits for its recorders', async () => {
+test.each([
+  ['the first round of a film that opens again', { review: smallReview(), cloudJobId: 'job_1' }],
+  ['a film that goes up again after a start', {}],
+])('%s waits for its recorders', async (_what, state) => {
   page.bridge.documentaryRecordersPrepare = async () => {
     await pause(5000);
     return { prepared: [], report: [] };
   };
-  const { documentary, write } = openFilm({ review: smallReview(), cloudJobId: 'job_1' });
+  const { documentary, write } = openFilm(state);
   await settle();
-  documentary.script.change(() => ({ types: ['Speeches'], recorders: ['/evening.wav'] }));
-  write(scriptOf('Dear friends'));
+  const recorders = ['/evening.wav'];
+  documentary.script.change(() => ({ types: ['Speeches'], recorders }));
+  write({ ...scriptOf('Dear friends'), recorders });
   documentary.sound.recorders.start();
   const preparing = documentary.hooks.onPrepareBuild(CUTS, null);
   const request = expect(preparing).resolves.toMatchObject({ selection: { breaths: [] } });
