@@ -56,7 +56,10 @@ const makeAnew = async (
 ): Promise<string> => {
   const { desk, open } = world;
   const { drafts = [] } = await savedFilm(desk.page);
-  const earlier = { ...structuredClone(open), shown: await look(world) };
+  // A film has the tags that the one after it was asked for with.
+  const { tags: _tags, ...shown } = await look(world);
+  const touched = open.touched.filter((step) => step !== 'Tag');
+  const earlier = { ...structuredClone(open), shown, touched };
   const [ids, job] = [await projectIds(world), await jobOf(world)];
   // Who leaves by a quit comes back to another page.
   const speechCount = () => desk.page.locator('[data-docu-kind=speech]').count();
@@ -132,9 +135,7 @@ const makeAnew = async (
       earlier.shown.recorders = plan.recorders?.map((path) => basename(path)) ?? [];
     for (const id of added) world.films.push({ ...earlier, id });
   } else {
-    // It has the tags that the new one was asked for with.
-    const { tags: _tags, ...shown } = earlier.shown;
-    Object.assign(open, { shown, touched: earlier.touched.filter((step) => step !== 'Tag') });
+    Object.assign(open, { shown, touched });
     world.films.push(made);
     world.open = made;
   }
