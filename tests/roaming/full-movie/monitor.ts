@@ -14,10 +14,9 @@ export const monitorActions: Action<Known>[] = [
       const { page, stage, until } = world.desk;
       const movie = openOf(world);
       const places = (await pills(world)).flatMap((pill, place) => (pill === 'Done' ? place : []));
-      const place = of(places);
-      const name = (await look(world))[place]?.name ?? '';
       const dock = page.getByRole('complementary', { name: 'Chapters' });
-      const tile = dock.locator('.vel-dockround').nth(place);
+      const tiles = dock.locator('.vel-dockround');
+      const tile = tiles.nth(of(places));
       const monitor = page.locator('.vel-boardviewerbody');
       await comeBack(world);
       await tile.click();
@@ -25,9 +24,14 @@ export const monitorActions: Action<Known>[] = [
       if (!(await monitor.isVisible())) await tile.click();
       await page.locator('.vel-viewerfoot').getByRole('button', { name: 'Play' }).click();
       const time = page.locator('.vel-viewerfoot time');
-      await until(async () => !(await time.innerText()).startsWith('0:00'), `${name} to play`);
+      await until(async () => !(await time.innerText()).startsWith('0:00'), 'a chapter to play');
       const picture = join(stage.folder, 'watched.png');
       await monitor.screenshot({ path: picture });
+      // Another one may have been finished meanwhile: it takes the place of one that stands still.
+      const place = await tiles.evaluateAll((all) =>
+        all.findIndex(({ classList }) => classList.contains('is-active')),
+      );
+      const name = (await look(world))[place]?.name ?? '';
       const [seen] = await readColourShots(picture);
       assert.ok(movie.colours[name]?.includes(seen?.clip ?? -1), `${name} shows ${seen?.clip}`);
       await dock.getByRole('button', { name: 'Monitor' }).click();
