@@ -60,14 +60,20 @@ const inMenuOf = async ({ desk }: World, tile: Locator, item: RegExp): Promise<b
 
 const roundCount = async ({ desk }: World) => (await savedFilm(desk.page)).drafts?.length ?? 0;
 
+/** Counted, a round that was taken back would be missed until that is saved. */
+const hasRoundSince = async ({ desk }: World, time: number): Promise<boolean> =>
+  (await savedFilm(desk.page)).drafts?.some(
+    ({ createdAt = '' }) => Date.parse(createdAt) >= time,
+  ) ?? false;
+
 /** A round has its film a moment after its button was pressed. */
 export const generate = async (world: World): Promise<number> => {
   await showBoard(world);
-  const before = await roundCount(world);
+  const began = Date.now();
   await world.desk.button('GENERATE').click();
-  await world.desk.until(async () => (await roundCount(world)) > before, 'the next round');
+  await world.desk.until(() => hasRoundSince(world, began), 'the next round');
   await newestRound(world);
-  return before + 1;
+  return roundCount(world);
 };
 
 /** A board whose sections have too few shots asks for them first. */
@@ -146,10 +152,10 @@ const namesOnBoard = async (world: World) => {
 const reportOf = ({ desk }: World) => desk.page.getByRole('list', { name: 'Correction results' });
 
 /** False where nothing of what was asked for could be done. */
-const isRevised = async (world: World, roundsBefore: number): Promise<boolean> => {
+const isRevised = async (world: World, began: number): Promise<boolean> => {
   const { page, button, until } = world.desk;
   const report = reportOf(world);
-  const hasRound = async () => (await roundCount(world)) > roundsBefore;
+  const hasRound = () => hasRoundSince(world, began);
   await until(
     async () => (await hasRound()) || (await report.isVisible()),
     'an answer to what was asked for',
@@ -304,14 +310,14 @@ export const boardActions: Action<Known>[] = [
     isPossible: canGenerate,
     act: async (world, { of }) => {
       await showBoard(world);
-      const before = await roundCount(world);
+      const began = Date.now();
       const { told, leave } = of(WAYS_OUT);
       await world.desk.button('GENERATE').click();
       await leave(world);
       await openFilm(world, world.open);
-      await world.desk.until(async () => (await roundCount(world)) > before, 'the round');
+      await world.desk.until(() => hasRoundSince(world, began), 'the round');
       await newestRound(world);
-      return `${world.open.couple}: ${told} while round ${before + 1} was made`;
+      return `${world.open.couple}: ${told} while round ${await roundCount(world)} was made`;
     },
   },
   {
@@ -320,12 +326,12 @@ export const boardActions: Action<Known>[] = [
     anytime: true,
     isPossible: async (world) => world.desk.isDriveAway() && (await canGenerate(world)),
     act: async (world) => {
-      const before = await roundCount(world);
+      const began = Date.now();
       const { page, button, until } = world.desk;
       await button('GENERATE').click();
       const why = page.getByRole('alert').filter({ hasText: /drive/i });
       await until(
-        async () => (await roundCount(world)) > before || (await why.isVisible()),
+        async () => (await hasRoundSince(world, began)) || (await why.isVisible()),
         'a round, or why there is none',
       );
       // It lies above the shots.
@@ -344,7 +350,7 @@ export const boardActions: Action<Known>[] = [
       await button('Revisions').click();
       const notes = page.getByRole('textbox', { name: 'Requested changes' });
       await notes.fill('Replace the first shot.');
-      const before = await roundCount(world);
+      const began = Date.now();
       await button('GENERATE').click();
       const report = reportOf(world);
       await page.getByText('Changes sent.').or(report).first().waitFor();
@@ -356,7 +362,7 @@ export const boardActions: Action<Known>[] = [
       }
       const chosen = await nameOf(last);
       await control('release', { work: 'revisions' });
-      if (!(await isRevised(world, before))) return `${world.open.couple}: has no other first shot`;
+      if (!(await isRevised(world, began))) return `${world.open.couple}: has no other first shot`;
       const now = await namesOnBoard(world);
       if (now[0] === shown[0] || now.at(-1) !== chosen)
         throw new Error(`The first of ${shown} was to be replaced, the last is ${chosen}: ${now}`);
@@ -468,9 +474,9 @@ export const boardActions: Action<Known>[] = [
       await button('Revisions').click();
       const notes = page.getByRole('textbox', { name: 'Requested changes' });
       await notes.fill(text);
-      const before = await roundCount(world);
+      const began = Date.now();
       await button('GENERATE').click();
-      await isRevised(world, before);
+      await isRevised(world, began);
       const now = await namesOnBoard(world);
       if (!isAsAsked(text, shown, now)) throw new Error(`“${text}” made ${now} of ${shown}`);
       return `${world.open.couple}: “${text}” made ${now} of ${shown}`;
