@@ -410,6 +410,21 @@ test('a finished ceremony, a party and their recorders follow a folder that a fi
   close();
 });
 
+test('a highlights film that has its footage where it lay before brings it no second time', async () => {
+  const file = { path: '/day/1.mp4', name: '1.mp4', tag: 'party' };
+  const moved = new Map([[file.path, '/disk/1.mp4']]);
+  const footage = noteMoved([{ ...file, path: '/disk/1.mp4' }], moved);
+  const movie = openMovie({
+    sharedHighlightsId: 'proj_1',
+    chapters: [{ id: 'party', engine: 'live', live: { footage, files: ['/disk/1.mp4'] } }],
+  });
+  const close = movie.open();
+  movie.adopt({ projectId: 'proj_1', files: [file], sections: [{ id: 'party' }] });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(movie.record.getState().chapters[0]?.live?.files).toEqual(['/disk/1.mp4']);
+  close();
+});
+
 test('whoever looks for the recordings of one chapter finds those of all', async () => {
   const day = (folder: string) => {
     const at = (name: string) => `/${folder}/${name}`;
