@@ -88,6 +88,9 @@ test('files that one film has found elsewhere are the same in all others, not ne
   const shared = filesInSections(mergeFootageLibrary([highlights, chapter]), [section('party')]);
   expect(pathsOf(shared)).toEqual(['/archive/1.mp4']);
   expect(pathsOf(mergeSharedFiles(chapter.files, shared, new Set()))).toEqual(['/archive/1.mp4']);
+  // Nor the other way round, where the other film has not heard of it.
+  const found = move([at('day')], 'day', 'archive', 1);
+  expect(mergeSharedFiles(found, [at('day')], new Set())).toBe(found);
   // Taken out of a film, it stays out.
   expect(mergeSharedFiles([], shared, new Set(['/day/1.mp4']))).toEqual([]);
 

@@ -90,7 +90,8 @@ export const mergeSharedFiles = (
     const { tag, taggedAt } = source;
     return taggedElsewhere({ ...source, ...file, tag, taggedAt });
   });
-  const present = new Set(own.map((file) => file?.path));
+  // Another film may still call a clip by where it lay before its folder was found.
+  const present = new Set(own.flatMap((file) => [file?.path, ...(file?.earlierPaths ?? [])]));
   const wasOffered = ({ path, earlierPaths = [] }: FootageFile): boolean =>
     [path, ...earlierPaths].some((place) => offered.has(place));
   const added = [...sharedByPath.values()]
