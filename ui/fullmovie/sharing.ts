@@ -23,7 +23,6 @@ import { chapterSectionId } from './model/chapter-preset.ts';
 import { chapterKind } from './model/chapters.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import { takeFound } from './moved-files.ts';
-import { weddingFootage } from './wedding-footage.ts';
 
 /** One wedding's footage, shared by the highlights film and all chapters of its full movie. */
 
@@ -73,12 +72,8 @@ export const createSharing = (record: StoreApi<MovieRecord>, isReopened: boolean
   const share = (): void => {
     if (record.getState().library.files.length === 0) return;
     takeFound(record);
-    const movie = record.getState();
-    const { library, chapters: list, ceremony: own } = movie;
-    const shared = mergeFootageLibrary([library]);
-    // The film beside it may still have a file where it lay before: here that was found already.
-    const there = new Set(weddingFootage(movie).files.map(({ path }) => path));
-    const known = { ...shared, files: shared.files.filter(({ path }) => there.has(path)) };
+    const { library, chapters: list, ceremony: own } = record.getState();
+    const known = mergeFootageLibrary([library]);
     const next = shareIntoChapters(list, known);
     if (next !== list) record.setState({ chapters: next });
     if (!findsCameras) return;

@@ -89,8 +89,11 @@ test('files that one film has found elsewhere are the same in all others, not ne
   expect(pathsOf(shared)).toEqual(['/archive/1.mp4']);
   expect(pathsOf(mergeSharedFiles(chapter.files, shared, new Set()))).toEqual(['/archive/1.mp4']);
   // Nor the other way round, where the other film has not heard of it.
-  const found = move([at('day')], 'day', 'archive', 1);
+  const found = move([at('archive', { duration: 9 })], 'day', 'archive', 1);
   expect(mergeSharedFiles(found, [at('day')], new Set())).toBe(found);
+  // The next card has another clip in its place.
+  const next = at('day', { duration: 4 });
+  expect(mergeSharedFiles(found, [next], new Set())).toHaveLength(2);
   // Taken out of a film, it stays out.
   expect(mergeSharedFiles([], shared, new Set(['/day/1.mp4']))).toEqual([]);
 

@@ -90,12 +90,13 @@ export const mergeSharedFiles = (
     const { tag, taggedAt } = source;
     return taggedElsewhere({ ...source, ...file, tag, taggedAt });
   });
+  const present = new Set(own.map((file) => file?.path));
   // Another film may still call a clip by where it lay before its folder was found.
-  const present = new Set(own.flatMap((file) => [file?.path, ...(file?.earlierPaths ?? [])]));
+  const there = new Set(withoutMoved([...own, ...sharedByPath.values()]));
   const wasOffered = ({ path, earlierPaths = [] }: FootageFile): boolean =>
     [path, ...earlierPaths].some((place) => offered.has(place));
   const added = [...sharedByPath.values()]
-    .filter((file) => !present.has(file.path) && !wasOffered(file))
+    .filter((file) => there.has(file) && !present.has(file.path) && !wasOffered(file))
     .map(taggedElsewhere);
   for (const path of sharedByPath.keys()) offered.add(path);
   return added.length > 0 ? [...tagged, ...added] : tagged;
