@@ -152,7 +152,8 @@ export const chapterActions: Action<Known>[] = [
   {
     name: 'Remove a chapter',
     anytime: true,
-    isPossible: async (world) => (await isOnScreen(world)) && (await cards(world).count()) > 1,
+    // One that is cut may go as well.
+    isPossible: async (world) => (await isOnScreen(world)) && (await cards(world).count()) > 2,
     act: async (world, chance) => {
       const { desk } = world;
       const movie = openOf(world);

@@ -175,7 +175,7 @@ const timelinesIn = ({ stage }: Desk): string[] => {
   const folders = ['exports', 'projects'].map((name) => join(stage.userData, name));
   return folders.filter(existsSync).flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' })
-      .filter((name) => /xml$/.test(name))
+      .filter((name) => /(?<!\.part)\.\w*xml$/.test(name))
       .map((name) => join(folder, name)),
   );
 };
