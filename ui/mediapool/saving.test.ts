@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
 import { useToastList } from '../kit/toasts.tsx';
@@ -7,7 +8,7 @@ import { chooseSong } from './editing.ts';
 import { requestNewProject, saveAndReset } from './new-project.ts';
 import { changeFilm, closeMediaPool, openMediaPool, useMediaPool } from './project.ts';
 import { projectIdFromClips } from './project-names.ts';
-import { followMediaPool, keepFilm, saveMediaPool } from './saving.ts';
+import { followMediaPool, keepFilm, moveFiles, saveMediaPool } from './saving.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -99,6 +100,22 @@ test.each([
   open();
   await vi.advanceTimersByTimeAsync(0);
   expect(disk.get('proj_a')).toMatchObject({ mpClips: clips('a.mp4'), songPath: '/a.mp3' });
+  stop();
+});
+
+test('a list that was read before a project was saved takes nothing back', async () => {
+  let read: (LegacyProject & { id: string })[] = [];
+  const { disk } = openMediaPoolPage({ listProjects: async () => read });
+  const stop = followMediaPool();
+  openMediaPool('proj_a', { mpClips: clips('a.mp4') });
+  changeFilm({ songPath: '/a.mp3' });
+  await vi.advanceTimersByTimeAsync(2000);
+  read = [{ ...disk.get('proj_a'), id: 'proj_a' }];
+  changeFilm({ songPath: '/b.mp3' });
+  openMediaPool('proj_b', { mpClips: clips('b.mp4') });
+  await refreshProjects();
+  await moveFiles('proj_a', new Map([['/Noa & Dan/a.mp4', '/found/a.mp4']]));
+  expect(disk.get('proj_a')).toMatchObject({ songPath: '/b.mp3' });
   stop();
 });
 

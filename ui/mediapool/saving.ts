@@ -5,7 +5,7 @@ import { savedAfter } from '../../common/projects/times.ts';
 import { desktopBridge } from '../bridge.ts';
 import {
   listProject,
-  refreshProjects,
+  revertProjects,
   useProjectsAndJobs,
 } from '../projects/jobs/projects-and-jobs.ts';
 import { createSaveTimer } from '../shared/save-timer.ts';
@@ -35,7 +35,7 @@ const write = async (id: string, record: LegacyProject): Promise<boolean> => {
   const isSaved = await desktopBridge()
     ?.saveProject(id, record)
     .catch(() => false);
-  if (!isSaved) await refreshProjects();
+  if (!isSaved) await revertProjects();
   return Boolean(isSaved);
 };
 

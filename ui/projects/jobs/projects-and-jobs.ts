@@ -6,6 +6,7 @@ import { getUserId, useSession } from '../../service/session.ts';
 import {
   readProjectsSnapshot,
   upsertSnapshotProject,
+  withNewerProjects,
   writeProjectsSnapshot,
 } from '../storage/projects-snapshot.ts';
 
@@ -43,11 +44,18 @@ const refresh = async <Item>(
     useProjectsAndJobs.setState(taken(Array.isArray(list) ? list : null));
 };
 
-export const refreshProjects = (): Promise<void> =>
+const readProjects = (take: (read: LegacyProject[]) => LegacyProject[]): Promise<void> =>
   refresh(
     () => desktopBridge()?.listProjects(),
-    (projects) => ({ projectsLoaded: true, ...(projects && { projects }) }),
+    (read) => ({ projectsLoaded: true, ...(read && { projects: take(read) }) }),
   );
+
+export const refreshProjects = (): Promise<void> =>
+  // A project that is written at that moment is known better than the disk tells.
+  readProjects((read) => withNewerProjects(read, useProjectsAndJobs.getState().projects));
+
+/** Whatever could not be written is listed as the disk has it. */
+export const revertProjects = (): Promise<void> => readProjects((read) => read);
 
 /** A project that was just saved is listed as it is now. */
 export const listProject = (saved: LegacyProject): void =>

@@ -91,3 +91,15 @@ export const upsertSnapshotProject = (
   const place = others.findIndex((other) => createdTime(other) < createdTime(project));
   return others.toSpliced(place < 0 ? others.length : place, 0, project);
 };
+
+/** The same projects, each as it was saved last. */
+export const withNewerProjects = (
+  projects: LegacyProject[],
+  listed: LegacyProject[],
+): LegacyProject[] => {
+  const known = new Map(listed.map((project) => [project.id, project]));
+  return projects.map((project) => {
+    const other = known.get(project.id);
+    return other && timeOf(other.savedAt) > timeOf(project.savedAt) ? other : project;
+  });
+};

@@ -7,7 +7,7 @@ import { addToast } from '../../kit/toasts.tsx';
 import { missingFiles, offlineText } from '../../media/missing-files.ts';
 import {
   listProject,
-  refreshProjects,
+  revertProjects,
   useProjectsAndJobs,
 } from '../../projects/jobs/projects-and-jobs.ts';
 import type { RunStatus } from '../../projects/runs/run-status.ts';
@@ -79,7 +79,7 @@ const save = async (id: string, reel: ReelSnapshot, outputPath?: string): Promis
   const isSaved = await desktopBridge()
     ?.saveProject(id, record)
     .catch((error) => console.error('[reel] not saved:', error));
-  if (!isSaved) await refreshProjects();
+  if (!isSaved) await revertProjects();
   return Boolean(isSaved);
 };
 
