@@ -76,6 +76,8 @@ test('a review becomes a film by itself, with every cut on its frame, and it pla
   );
 
   await page.evaluate(() => sessionStorage.setItem('tovix.resume.product.v1', 'veloran'));
+  // So late the last change may be on the disk.
+  await page.waitForTimeout(2000);
   await page.reload();
   await button('Close outdoor').waitFor();
   expect((await savedFilm(page)).drafts).toHaveLength(1);
