@@ -5,6 +5,7 @@ import { fullMovie } from './full-movie/player.ts';
 const ROW = [
   'Add a Live chapter with a recorder, and prepare it behind another movie',
   'Export a chapter',
+  'Watch the ceremony while it is exported',
 ];
 
 test('two couples’ full movies stay whole in an hour of work at random', () =>

@@ -33,7 +33,7 @@ export const filmsIn = ({ downloads }: Desk): string[] =>
 const isCeremony = (film: string): boolean => film.includes('ceremony');
 
 /** A film that was delivered lies elsewhere, and its name is free again. */
-const deliver = (world: World, { withCeremonies = true } = {}): string[] => {
+export const deliver = (world: World, { withCeremonies = true } = {}): string[] => {
   const { desk, exports } = world;
   const isAwaited = (name: string) =>
     exports.some(({ film }) => film === join(desk.downloads, name));
@@ -180,8 +180,14 @@ const timelinesIn = ({ stage }: Desk): string[] => {
   );
 };
 
-const hasCeremony = ({ chapters, colours, firstClip }: Movie): boolean =>
-  chapters.some(({ name }) => colours[name]?.includes(firstClip));
+export const ceremonyOf = ({ chapters, colours, firstClip }: Movie) =>
+  chapters.find(({ name }) => colours[name]?.includes(firstClip));
+
+/** Another movie that is exported puts its own there. */
+export const canExportCeremony = async (world: World): Promise<boolean> =>
+  ceremonyOf(openOf(world)) !== undefined &&
+  world.exports.every(({ id }) => id === world.open) &&
+  (await isOnScreen(world));
 
 export const filmActions: Action<Known>[] = [
   {
@@ -292,7 +298,8 @@ export const filmActions: Action<Known>[] = [
   {
     name: 'A recorder is away for a moment',
     often: 0.25,
-    isPossible: async (world) => hasCeremony(openOf(world)) && (await canExportNow(world)),
+    isPossible: async (world) =>
+      ceremonyOf(openOf(world)) !== undefined && (await canExportNow(world)),
     act: async (world) => {
       const movie = openOf(world);
       const recorder = join(world.desk.drive, movie.folder, 'REC.wav');
@@ -307,7 +314,8 @@ export const filmActions: Action<Known>[] = [
   {
     name: 'Rename the footage’s folder and find it again',
     often: 0.25,
-    isPossible: async (world) => hasCeremony(openOf(world)) && (await canExportNow(world)),
+    isPossible: async (world) =>
+      ceremonyOf(openOf(world)) !== undefined && (await canExportNow(world)),
     act: async (world, chance) => {
       const { desk } = world;
       const movie = openOf(world);
@@ -330,16 +338,11 @@ export const filmActions: Action<Known>[] = [
   },
   {
     name: 'Export the ceremony',
-    // Another movie that is exported puts its own there.
-    isPossible: async (world) =>
-      hasCeremony(openOf(world)) &&
-      world.exports.every(({ id }) => id === world.open) &&
-      (await isOnScreen(world)),
+    isPossible: canExportCeremony,
     act: async (world, chance) => {
       const { desk } = world;
       const movie = openOf(world);
-      const { name = '' } =
-        movie.chapters.find((own) => movie.colours[own.name]?.includes(movie.firstClip)) ?? {};
+      const { name = '' } = ceremonyOf(movie) ?? {};
       const delivered = deliver(world);
       await comeBack(world);
       const card = cardOf(world, name);

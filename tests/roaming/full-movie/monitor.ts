@@ -2,8 +2,34 @@ import { strict as assert } from 'node:assert';
 import { join } from 'node:path';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import type { Action } from '../engine.ts';
-import type { Known } from './movies.ts';
+import { canExportCeremony, ceremonyOf, deliver } from './films.ts';
+import type { Known, World } from './movies.ts';
 import { comeBack, isOnScreen, look, openOf, pills } from './page.ts';
+
+const dockOf = ({ desk }: World) => desk.page.getByRole('complementary', { name: 'Chapters' });
+const tilesOf = (world: World) => dockOf(world).locator('.vel-dockround');
+const monitorOf = ({ desk }: World) => desk.page.locator('.vel-boardviewerbody');
+
+const secondsSeen = async ({ desk }: World): Promise<number> => {
+  const [minutes = 0, seconds = 0] = (await desk.page.locator('.vel-viewerfoot time').innerText())
+    .split(':')
+    .map(Number.parseFloat);
+  return minutes * 60 + seconds;
+};
+
+const watch = async (world: World, place: number): Promise<void> => {
+  const { page, until } = world.desk;
+  const tile = tilesOf(world).nth(place);
+  await comeBack(world);
+  await tile.click();
+  // It was open with this chapter.
+  if (!(await monitorOf(world).isVisible())) await tile.click();
+  await page.locator('.vel-viewerfoot').getByRole('button', { name: 'Play' }).click();
+  await until(async () => (await secondsSeen(world)) > 0, 'a chapter to play');
+};
+
+const closeMonitor = (world: World): Promise<void> =>
+  dockOf(world).getByRole('button', { name: 'Monitor' }).click();
 
 /** The chapters' films as they are played above the cards. */
 export const monitorActions: Action<Known>[] = [
@@ -11,31 +37,40 @@ export const monitorActions: Action<Known>[] = [
     name: 'Watch a chapter',
     isPossible: async (world) => (await isOnScreen(world)) && (await pills(world)).includes('Done'),
     act: async (world, { of }) => {
-      const { page, stage, until } = world.desk;
       const movie = openOf(world);
       const places = (await pills(world)).flatMap((pill, place) => (pill === 'Done' ? place : []));
-      const dock = page.getByRole('complementary', { name: 'Chapters' });
-      const tiles = dock.locator('.vel-dockround');
-      const tile = tiles.nth(of(places));
-      const monitor = page.locator('.vel-boardviewerbody');
-      await comeBack(world);
-      await tile.click();
-      // It was open with this chapter.
-      if (!(await monitor.isVisible())) await tile.click();
-      await page.locator('.vel-viewerfoot').getByRole('button', { name: 'Play' }).click();
-      const time = page.locator('.vel-viewerfoot time');
-      await until(async () => !(await time.innerText()).startsWith('0:00'), 'a chapter to play');
-      const picture = join(stage.folder, 'watched.png');
-      await monitor.screenshot({ path: picture });
+      await watch(world, of(places));
+      const picture = join(world.desk.stage.folder, 'watched.png');
+      await monitorOf(world).screenshot({ path: picture });
       // Another one may have been finished meanwhile: it takes the place of one that stands still.
-      const place = await tiles.evaluateAll((all) =>
+      const place = await tilesOf(world).evaluateAll((all) =>
         all.findIndex(({ classList }) => classList.contains('is-active')),
       );
       const name = (await look(world))[place]?.name ?? '';
       const [seen] = await readColourShots(picture);
       assert.ok(movie.colours[name]?.includes(seen?.clip ?? -1), `${name} shows ${seen?.clip}`);
-      await dock.getByRole('button', { name: 'Monitor' }).click();
+      await closeMonitor(world);
       return `${movie.name}: watched ${name}`;
+    },
+  },
+  {
+    name: 'Watch the ceremony while it is exported',
+    often: 0.5,
+    isPossible: canExportCeremony,
+    act: async (world) => {
+      const { page, until } = world.desk;
+      const movie = openOf(world);
+      const place = movie.chapters.findIndex((own) => own === ceremonyOf(movie));
+      deliver(world);
+      await watch(world, place);
+      const film = () => page.locator('video.film-video').getAttribute('src');
+      const [seconds, before] = [await secondsSeen(world), await film()];
+      await page.getByRole('button', { name: 'EXPORT', exact: true }).click();
+      await until(async () => (await film()) !== before, 'the ceremony in full quality');
+      const isGoingOn = async () => (await secondsSeen(world)) > seconds;
+      await until(isGoingOn, `the ceremony to go on after ${seconds} s`);
+      await closeMonitor(world);
+      return `${movie.name}: watched its ceremony while it was exported`;
     },
   },
 ];

@@ -84,7 +84,7 @@ const Picture = ({ monitor, entry }: { monitor: ChapterMonitor; entry: ChapterMo
       : [{ url: videoUrl }];
   return (
     <FilmVideo
-      key={`${id} ${videoUrl} ${loading}`}
+      key={`${id} ${loading}`}
       player={monitor.player}
       files={files}
       length={duration}

@@ -10,7 +10,10 @@ export interface FilmFile {
 /** Plays the files of a film one after another in one video, as if they were one. */
 export interface FilmFiles {
   attach(video: HTMLVideoElement | null): void;
-  /** `length`: of the whole film, until its one file tells it. */
+  /**
+   * `length`: of the whole film, until its one file tells it. Other files than before are the same film,
+   * made anew: whoever watches it goes on where they were.
+   */
   take(files: FilmFile[], length: number): void;
 }
 
@@ -26,6 +29,12 @@ export const createFilmFiles = (player: FilmPlayer): FilmFiles => {
 
   const startOf = (index: number): number =>
     files.slice(0, index).reduce((total, { duration = 0 }) => total + duration, 0);
+
+  const placeAt = (time: number): number =>
+    Math.max(
+      0,
+      files.findLastIndex((_file, index) => startOf(index) <= time),
+    );
 
   const open = (index: number, time: number, playing: boolean): void => {
     const url = files[index]?.url;
@@ -55,6 +64,11 @@ export const createFilmFiles = (player: FilmPlayer): FilmFiles => {
     report();
   };
 
+  const openAt = (time: number, playing: boolean): void => {
+    const index = placeAt(time);
+    open(index, time - startOf(index), playing);
+  };
+
   const film: Playable = {
     get paused() {
       return arriving ? !arriving.playing : (video?.paused ?? true);
@@ -63,12 +77,8 @@ export const createFilmFiles = (player: FilmPlayer): FilmFiles => {
       return startOf(place) + (arriving?.time ?? video?.currentTime ?? 0);
     },
     set currentTime(time) {
-      const next = Math.max(
-        0,
-        files.findLastIndex((_file, index) => startOf(index) <= time),
-      );
-      const within = time - startOf(next);
-      if (next !== place) open(next, within, !film.paused);
+      const within = time - startOf(place);
+      if (placeAt(time) !== place) openAt(time, !film.paused);
       else if (arriving) arriving.time = within;
       else if (video) video.currentTime = within;
     },
@@ -106,9 +116,10 @@ export const createFilmFiles = (player: FilmPlayer): FilmFiles => {
     take: (next, known) => {
       const isSame =
         next.length === files.length && next.every(({ url }, index) => url === files[index]?.url);
+      const { currentTime, paused } = film;
       files = next;
       length = known;
-      if (!isSame) open(0, 0, false);
+      if (!isSame) openAt(currentTime, !paused);
     },
   };
 };

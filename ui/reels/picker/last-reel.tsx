@@ -66,6 +66,7 @@ export const LastReel = ({ film: { path, cuts } }: { film: ReelFilm }) => {
       <div className="last-reel-picture">
         {url && (
           <FilmVideo
+            key={url}
             player={player}
             files={[{ url }]}
             length={length}
