@@ -39,6 +39,8 @@ const letGoOfSlider = () => {
 const Editor = ({ edit }: { edit: StudioEdit }) => {
   const studio = useStudio();
   const offline = useStudioState((state) => state.offline);
+  // What was looked at a moment ago may have been found elsewhere since: that is not asked for again.
+  const lost = [...new Set(edit.clips.map(({ file }) => file))].filter((path) => offline.has(path));
   const page = useRef<HTMLDivElement>(null);
   useEffect(() => followKeys(studio, () => page.current), [studio]);
   return (
@@ -47,10 +49,10 @@ const Editor = ({ edit }: { edit: StudioEdit }) => {
       <div className="studio-main">
         <MediaPanel edit={edit} />
         <div className="studio-middle">
-          {offline.size > 0 && (
+          {lost.length > 0 && (
             <Notice>
               Connect the drive with the original files.{' '}
-              <RelinkButton files={[...offline].map((path) => ({ path }))} />
+              <RelinkButton files={lost.map((path) => ({ path }))} />
             </Notice>
           )}
           <Monitor edit={edit} />
