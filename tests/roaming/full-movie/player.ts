@@ -161,7 +161,10 @@ const promises: UserPromise<Known>[] = [
       const movie = openOf(world);
       const { cutting = '' } = movie;
       const cut = cutting && (await cardOf(world, cutting).locator('.hm-pill').innerText());
+      const again = bar(world).getByText('The drive is back. Generate the full movie again.');
       await world.desk.until(async () => {
+        // It was unplugged while a chapter was made.
+        if (await again.isVisible()) await world.desk.button('Generate full movie').click();
         const shown = await pills(world);
         const others = shown.filter((pill) => pill === 'Setup' || pill === 'Failed');
         movie.isDone = shown.every((pill) => pill === 'Done');
