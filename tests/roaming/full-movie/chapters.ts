@@ -12,6 +12,7 @@ import {
   canExport,
   cardOf,
   cards,
+  chooseFromDrive,
   generate,
   isOnScreen,
   look,
@@ -45,7 +46,7 @@ const addLive = async (world: World, clips: number[]) => {
   const { folder, colours } = openOf(world);
   const { name, card } = await addChapter(world, 'Live');
   const files = clips.map((clip) => join(desk.drive, folder, fileOfClip(clip)));
-  desk.stage.choose(...files);
+  await chooseFromDrive(world, ...files);
   await card.getByText('Drop your footage').click();
   const count = card.locator('output');
   await count.waitFor();
@@ -72,7 +73,7 @@ const addSpoken = async (world: World) => {
   const { firstClip, folder } = openOf(world);
   const added = await addLive(world, clipsFor('speech', firstClip));
   const recorder = added.card.getByRole('region', { name: 'Sound recorder' });
-  desk.stage.choose(join(desk.drive, folder, 'TOAST.wav'));
+  await chooseFromDrive(world, join(desk.drive, folder, 'TOAST.wav'));
   await recorder.getByRole('button', { name: 'Choose files' }).click();
   await recorder.getByText('TOAST.wav').waitFor();
   return added;
@@ -202,7 +203,7 @@ export const chapterActions: Action<Known>[] = [
       await add.or(back).waitFor();
       if (await back.isVisible()) await back.click();
       const [clip = -1] = movie.spare.splice(0, 1);
-      desk.stage.choose(join(desk.drive, movie.folder, fileOfClip(clip)));
+      await chooseFromDrive(world, join(desk.drive, movie.folder, fileOfClip(clip)));
       await add.click();
       movie.colours[name]?.push(clip);
       const count = `${movie.colours[name]?.length} files`;
@@ -257,12 +258,13 @@ export const chapterActions: Action<Known>[] = [
       const { desk } = world;
       const movie = openOf(world);
       const folder = join(desk.drive, 'long');
+      await desk.until(() => existsSync(desk.drive), 'the drive');
       if (!existsSync(folder)) await fillFolder(folder, LONG, makeLongRecordings);
       const { name, card } = await addChapter(world, 'Multicam');
       const files = readdirSync(folder).filter((file) => /^Long|^R.wav$/.test(file));
       for (const [place, file] of files.entries()) {
         if (file === 'R.wav') await card.locator('.hm-meta', { hasText: 'needs' }).waitFor();
-        desk.stage.choose(join(folder, file));
+        await chooseFromDrive(world, join(folder, file));
         await card.getByRole('button', { name: 'Choose files' }).nth(place).click();
         await card.getByText(file).first().waitFor();
       }

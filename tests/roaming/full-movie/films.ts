@@ -12,6 +12,7 @@ import {
   bar,
   canExport,
   cardOf,
+  chooseFromDrive,
   comeBack,
   generate,
   isOnScreen,
@@ -329,7 +330,7 @@ export const filmActions: Action<Known>[] = [
         await openMovie(world, movie);
       }
       await exportIsRefused(world);
-      desk.stage.choose(join(desk.drive, folder));
+      await chooseFromDrive(world, join(desk.drive, folder));
       await bar(world).getByRole('button', { name: 'Relink…' }).click();
       await isNotAskedFor(world);
       await exportWhole(world);

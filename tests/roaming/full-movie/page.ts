@@ -1,4 +1,5 @@
 import { strict as assert } from 'node:assert';
+import { existsSync } from 'node:fs';
 import type { Locator } from 'playwright-core';
 import type { Chance } from '../engine.ts';
 import type { Movie, World } from './movies.ts';
@@ -76,6 +77,12 @@ export const openOther = async (world: World): Promise<Movie> => {
 /** The window has the focus again: what was delivered meanwhile is looked for. */
 export const comeBack = ({ desk }: World) =>
   desk.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+
+/** A dialog offers only what lies there: whoever misses the drive waits for it. */
+export const chooseFromDrive = async ({ desk }: World, ...files: string[]): Promise<void> => {
+  await desk.until(() => files.every(existsSync), 'the drive with the files');
+  desk.stage.choose(...files);
+};
 
 export const pills = (world: World): Promise<string[]> =>
   cards(world).locator('.hm-pill').allInnerTexts();
