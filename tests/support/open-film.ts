@@ -4,6 +4,7 @@ import type { StoredFlow } from '../../common/films/flow.ts';
 import type { DraftRound } from '../../common/films/rounds.ts';
 import { restoreRoundParts } from '../../ui/film/stored-rounds.ts';
 import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
+import { until } from '../app/harness.ts';
 
 declare global {
   interface Window {
@@ -11,10 +12,13 @@ declare global {
   }
 }
 
-/** The signed-in account's own key for its highlights film. */
+/** The signed-in account's own key for its highlights film; who signs in again has none for a moment. */
 export const filmKey = async (page: Page): Promise<string> => {
-  const saved = await page.evaluate(() => window.desktopBridge?.authSecureLoad());
-  const claims = saved?.tokens?.access_token.split('.')[1] ?? '';
+  const token = await until(async () => {
+    const saved = await page.evaluate(() => window.desktopBridge?.authSecureLoad());
+    return saved?.tokens?.access_token;
+  }, 'somebody to be signed in');
+  const claims = token.split('.')[1] ?? '';
   const { sub } = JSON.parse(Buffer.from(claims, 'base64url').toString());
   return `tovix.veloran.flow.v2.${sub}`;
 };

@@ -5,6 +5,7 @@ import type {} from '../../../ui/projects/storage/tovix-project-storage.ts';
 import { makeReadyFilm } from '../../support/ready-film.ts';
 import { type Desk, openDesk } from '../desk.ts';
 import type { Action, Player, UserPromise } from '../engine.ts';
+import { writtenOfProjects } from '../records.ts';
 import { sending } from './handing-over.ts';
 import { failing, making } from './making.ts';
 import {
@@ -12,9 +13,11 @@ import {
   CLIPS,
   coupleRow,
   couples,
+  expectDone,
   expectOpen,
   expectSoon,
   forget,
+  goOn,
   isKind,
   type Kind,
   type Known,
@@ -30,7 +33,6 @@ import {
   rows,
   showCouples,
   showRows,
-  showView,
   TABS,
   tabOf,
   type Work,
@@ -55,12 +57,18 @@ const actions: Action<Known>[] = [
     often: 3,
     isPossible: ({ works }) => works.length > 0,
     act: async (world, chance) => {
+      const { desk } = world;
       const { row, name } = await pickRow(world, chance);
       const work = workOf(world.works, name);
       const typed = `${work.tag} ${chance.of(['Garden', 'Chapel', 'Beach', 'Castle'])}`;
       await row.locator('.name-button').dblclick();
-      await world.desk.page.keyboard.type(typed);
-      await world.desk.page.keyboard.press('Enter');
+      await desk.page.keyboard.type(typed);
+      await desk.page.keyboard.press('Enter');
+      // The list shows it before it is written, and no more when it is refused.
+      const isWritten = async () =>
+        writtenOfProjects(desk.stage.userData).includes(typed) ||
+        (await desk.control('jobs')).some((job: { name: string }) => job.name === typed);
+      await expectDone(desk, isWritten, `the name ${typed}`);
       work.films[work.films.indexOf(name)] = typed;
       return `Renamed ${name} to ${typed}`;
     },
@@ -312,9 +320,8 @@ const look = async ({ desk, works }: World): Promise<string[]> => {
 };
 
 const player: Omit<Player<Known>, 'begin'> = {
-  ...{ product: 'projects', look, promises },
+  ...{ product: 'projects', look, goOn, promises },
   actions: [...actions, ...making, ...sending, ...failing, ...removing],
-  goOn: ({ desk }) => showView(desk, 'Projects'),
   busy: async () => null,
 };
 

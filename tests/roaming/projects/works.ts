@@ -186,12 +186,41 @@ export const openMenu = async ({ page }: Desk, row: Locator, item: string): Prom
   await page.getByRole('menuitem', { name: item }).click();
 };
 
+const noticeOf = ({ page }: Desk, text: string | RegExp) =>
+  page.locator('.toast').filter({ hasText: text }).first();
+
+const refusalIn = (desk: Desk) =>
+  noticeOf(desk, /Rename failed|Delete failed|be deleted|log in again to delete/);
+
+/** Waits until something is done, or throws why it was refused. */
+export const expectDone = (
+  desk: Desk,
+  isDone: () => Promise<boolean>,
+  what: string,
+): Promise<boolean> =>
+  desk.until(async () => {
+    const refusal = refusalIn(desk);
+    if (await refusal.isVisible()) throw new Error(await refusal.innerText());
+    return isDone();
+  }, what);
+
+/** What was refused before is read by then, and told of nothing that is done next. */
+export const goOn = async ({ desk }: World): Promise<void> => {
+  await showView(desk, 'Projects');
+  await refusalIn(desk).waitFor({ state: 'hidden' });
+};
+
 /** Answers how many films go, as the question tells. */
-export const answer = async ({ page }: Desk, isYes: boolean): Promise<number> => {
-  const dialog = page.getByRole('dialog', { name: 'Delete project?' });
+export const answer = async (desk: Desk, isYes: boolean): Promise<number> => {
+  const dialog = desk.page.getByRole('dialog', { name: 'Delete project?' });
+  await expectDone(desk, () => dialog.isVisible(), 'the question');
   const text = await dialog.innerText();
+  const told = noticeOf(desk, 'Project removed');
+  // That of an earlier film.
+  if (isYes) await told.waitFor({ state: 'hidden' });
   await dialog.getByRole('button', { name: isYes ? 'Delete' : 'Cancel' }).click();
   await dialog.waitFor({ state: 'detached' });
+  if (isYes) await expectDone(desk, () => told.isVisible(), 'the end of a film');
   return Number(/its (\d+) films/.exec(text)?.[1] ?? 1);
 };
 
