@@ -5,6 +5,7 @@ import type { Desk } from '../desk.ts';
 import type { Action } from '../engine.ts';
 import {
   answer,
+  expectDone,
   forget,
   isKind,
   type Known,
@@ -90,7 +91,8 @@ export const making: Action<Known>[] = [
       const { desk } = world;
       const work = await openOne(world, 'media-pool', chance);
       await desk.button('Generate Highlight').click();
-      await desk.page.getByText('Export complete').waitFor();
+      const isMade = () => desk.page.getByText('Export complete').isVisible();
+      await expectDone(desk, isMade, 'the other film');
       await addPoolFilm(desk, work);
       return `Made another film of ${work.tag}`;
     },

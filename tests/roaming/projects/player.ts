@@ -203,10 +203,14 @@ const removing: Action<Known>[] = [
         // Where its project is, that stays, with its rounds; another media-pool film of it is its row.
         const work = workOf(works, name);
         const isHere = await desk.page.evaluate(
-          async ([job, id]) =>
-            (await window.tovixProjectStorage.request({ op: 'list' })).some(
-              ({ cloudJobId }) => cloudJobId === job,
-            ) || (await window.desktopBridge?.loadProject(id))?.cloudJobId === job,
+          async ([job, id]) => {
+            const films = await window.tovixProjectStorage.request({ op: 'list' });
+            const project = await window.desktopBridge?.loadProject(id);
+            // One that failed since, and went, was its last.
+            const made = project && 'madeFilms' in project ? project.madeFilms : {};
+            const shown = [...films.map((film) => film.cloudJobId), project?.cloudJobId];
+            return [...shown, ...Object.keys(made ?? {})].includes(job);
+          },
           [gone[0] ?? '', work.id] as const,
         );
         const hasOtherRow = work.kind === 'media-pool' && work.films.length > 1;

@@ -190,7 +190,9 @@ const noticeOf = ({ page }: Desk, text: string | RegExp) =>
   page.locator('.toast').filter({ hasText: text }).first();
 
 const refusalIn = (desk: Desk) =>
-  noticeOf(desk, /Rename failed|Delete failed|be deleted|log in again to delete/);
+  noticeOf(desk, /Rename failed|Delete failed|be deleted|log in again to delete/)
+    .or(desk.page.getByText('The film could not be made'))
+    .first();
 
 /** Waits until something is done, or throws why it was refused. */
 export const expectDone = (
