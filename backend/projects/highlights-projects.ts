@@ -98,12 +98,19 @@ const hasPath = (song: Partial<Song>): boolean => Boolean(song?.path);
 /** What the next save must know of the last one, without reading it again. */
 interface LastSave {
   stamp: string | null;
+  /** Null where it was not looked for. */
+  contentHash: string | null;
   cloudJobId: unknown;
   songs: Partial<Song>[];
 }
 
-const lastSaveOf = ({ flow }: OutlinedProject, stamp: string | null): LastSave => ({
+const lastSaveOf = (
+  { flow }: OutlinedProject,
+  stamp: string | null,
+  contentHash: string | null,
+): LastSave => ({
   stamp,
+  contentHash,
   cloudJobId: flow.cloudJobId,
   songs: structuredClone(flow.songs ?? []),
 });
@@ -173,10 +180,11 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
 
   const load = (id: string): ProjectRecord | null => read(id)?.record ?? null;
 
-  /** Whether a project is kept as it is, as every save leaves it: told without making it anew. */
-  const isKept = (id: string, text: string, { flow }: ProjectRecord): boolean => {
+  /** Of a project that is kept as it is, as every save leaves it: told without making it anew. */
+  const keptHash = (id: string, text: string, { flow }: ProjectRecord): string | null => {
     const [start = '', before = ''] = SAVED_AT.exec(text) ?? [];
-    const state = join(revisions, id, `${hashOf(before, text.slice(start.length))}.json`);
+    const contentHash = hashOf(before, text.slice(start.length));
+    const state = join(revisions, id, `${contentHash}.json`);
     const [states = [], rounds = []] = [revisions, completed].map((folder) =>
       clearAbandonedWork(join(folder, id))
         .filter((name) => name.endsWith('.json'))
@@ -184,16 +192,17 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     );
     // Which of several rounds are the newest is told by their content alone.
     const isPlain = rounds.length === 1 || (rounds.length === 0 && !flow.drafts?.length);
-    if (!isPlain || !states.includes(state)) return false;
+    if (!isPlain || !states.includes(state)) return null;
     keptStates.follow([state, ...rounds]);
-    return true;
+    return contentHash;
   };
 
   /** Spares the next save another look at a project that was read. */
   const noteRead = (id: string, { record, stamp, text }: StoredProject): void => {
     const isOld = stamp !== fileStamp(fileOf(id));
     if (text === null || isOld || lastSaves.get(id)?.stamp === stamp) return;
-    if (isKept(id, text, record)) lastSaves.set(id, lastSaveOf(record, stamp));
+    const contentHash = keptHash(id, text, record);
+    if (contentHash) lastSaves.set(id, lastSaveOf(record, stamp, contentHash));
   };
 
   /** On a full disk the projects can still be read: the next start makes the index of them. */
@@ -246,7 +255,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     const noted = last();
     if (noted) return noted;
     keepHistory(id, stored.record);
-    return lastSaveOf(stored.record, null);
+    return lastSaveOf(stored.record, null, null);
   };
 
   const toTrash = (id: string): void => {
@@ -255,7 +264,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     renameSync(fileOf(id), join(trash, `${id}-${Date.now()}.json`));
   };
 
-  const putOutlined = (project: OutlinedProject, film: FilmToWrite): void => {
+  const write = (project: OutlinedProject, film: FilmToWrite, onlyChanges = false): void => {
     if (!project?.flow || (project.ownerId && project.ownerId !== ownerId))
       throw new Error('Invalid project');
     const { id } = project;
@@ -266,14 +275,17 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     const payload = withKnownSongs({ ...project, ownerId }, previous);
     const { songs } = payload.flow;
     const written = songs === project.flow.songs ? film : { ...film, songs };
-    withJson((encode) => {
+    const contentHash = withJson((encode) => {
       const serialised = serialise({ ...payload, flow: written }, encode);
+      if (onlyChanges && serialised.contentHash === previous?.contentHash) return null;
       const copies = historyOf(payload, written, serialised, encode);
       atomicWrite(file, serialised.json, { parsedAt: previous?.stamp, copies });
       keptStates.follow(copies);
+      return serialised.contentHash;
     });
+    if (contentHash === null) return;
     const stamp = fileStamp(file);
-    lastSaves.set(id, lastSaveOf(payload, stamp));
+    lastSaves.set(id, lastSaveOf(payload, stamp, contentHash));
     index.set(id, indexEntry(payload, stamp));
   };
 
@@ -359,8 +371,9 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     },
 
     /** Saves a project; the index on disk waits for `writeIndex`. */
-    put: (project: ProjectRecord): void => putOutlined(project, project.flow),
-    putOutlined,
+    put: (project: ProjectRecord): void => write(project, project.flow),
+    /** The same for a film that was only looked at, perhaps: then its project keeps its time. */
+    putChanges: (project: OutlinedProject, film: FilmToWrite): void => write(project, film, true),
     writeIndex,
 
     delete: (id: string): void => {

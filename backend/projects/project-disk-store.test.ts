@@ -319,6 +319,28 @@ test('a film that is told by its changes is kept once with the same film saved w
   expect(change({ songs: '[]' })).toBe(false);
 });
 
+test('a film that is opened and changed by nobody keeps its place among the projects', () => {
+  const key = `tovix.veloran.flow.v2.${A}`;
+  open().run({ op: 'save', project: project('looked-at') });
+  open().run({ op: 'save', project: project('other', { savedAt: 2 }) });
+  const store = open();
+  const save = (stepIndex: string, savedAt: number) => {
+    const members = { projectId: '"looked-at"', stepIndex };
+    store.run({ op: 'change-film', key, members, isWhole: true });
+    const { flow: _flow, ...facts } = project('looked-at', { savedAt });
+    store.run({ op: 'save-film', key, project: facts, without: [] });
+    return ids(store);
+  };
+  store.run({
+    op: 'save',
+    project: project('looked-at', { flow: { projectId: 'looked-at', stepIndex: 1 } }),
+  });
+  expect([save('1', 3), save('2', 4)]).toEqual([
+    ['other', 'looked-at'],
+    ['looked-at', 'other'],
+  ]);
+});
+
 test('what another program wrote into a project is kept before the next save takes its place', () => {
   open().run({ op: 'save', project: project('p') });
   const edited = JSON.stringify({ ...project('p', { name: 'edited' }), ownerId: A });

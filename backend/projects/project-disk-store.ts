@@ -189,7 +189,7 @@ export const createProjectDiskStore = (
     'save-film': ({ key, project, without }) => {
       const film = workingFilms.toSave(key, without);
       if (!film) return false;
-      projects.putOutlined({ ...withGivenName(project), flow: film.outline }, film.members);
+      projects.putChanges({ ...withGivenName(project), flow: film.outline }, film.members);
       projects.writeIndex();
       return true;
     },

@@ -50,7 +50,10 @@ export interface DiskOperations {
   remove: { sent: { key: string }; value: true };
   /** Changes the film under a key; false when its other members are not known: it is wanted whole. */
   'change-film': { sent: { key: string } & FilmChange; value: boolean };
-  /** Saves that film as a project, without some of its members; false when it is not known. */
+  /**
+   * Saves that film as a project, without some of its members; false when it is not known. A project
+   * that has all of it already keeps its time.
+   */
   'save-film': {
     sent: { key: string; project: Omit<ProjectRecord, 'flow'>; without: string[] };
     value: boolean;

@@ -195,21 +195,27 @@ export const projectIds = async (world: World): Promise<string[]> =>
   (await projects(world)).map(({ id }) => id);
 
 /**
- * By its name, as the open film goes to the top a moment after the list was opened. Films that were made
- * anew share one: they are told apart by their order.
+ * The open film's is marked, and stands above the others: these are found by their names. Films that were
+ * made anew share one, and are told apart by their order.
  */
 export const rowOf = async (world: World, film: Film): Promise<Locator> => {
   const rows = world.desk.page.locator('.vel-projectrow');
   if (!(await rows.first().isVisible())) await world.desk.button('Projects').first().click();
   await rows.first().waitFor();
-  const place = await world.desk.until(async () => {
+  const { projectId: openId } = await savedFilm(world.desk.page);
+  const namesakes = await world.desk.until(async () => {
     const listed = await projects(world);
-    const namesakes = listed.filter(({ name }) => name === film.couple);
     const isWhole = (await rows.count()) === listed.length;
-    return isWhole ? namesakes.findIndex(({ id }) => id === film.id) + 1 : 0;
+    const isListed = isWhole && listed.some(({ id }) => id === film.id);
+    if (!isListed) return null;
+    return listed.filter(({ id, name }) => name === film.couple && id !== openId);
   }, `${film.couple} in the list`);
+  if (film.id === openId) return rows.and(world.desk.page.locator('.is-current'));
   const title = world.desk.page.getByTitle(film.couple, { exact: true });
-  return rows.filter({ has: title }).nth(place - 1);
+  return rows
+    .and(world.desk.page.locator(':not(.is-current)'))
+    .filter({ has: title })
+    .nth(namesakes.findIndex(({ id }) => id === film.id));
 };
 
 export const openFilm = async (world: World, film: Film): Promise<void> => {

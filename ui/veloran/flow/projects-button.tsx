@@ -30,6 +30,12 @@ const listed = (
   return { id, name, ready: hasBoard, note: `${contents} · ${time}` };
 };
 
+/** It is saved as they are shown, which would move the rows under the pointer. */
+const openFirst = (id: string, projects: ProjectIndexEntry[]): ProjectIndexEntry[] => [
+  ...projects.filter((project) => project.id === id),
+  ...projects.filter((project) => project.id !== id),
+];
+
 const QUESTION = 'Start a new project? The current one will be saved in Projects.';
 const STOPS =
   ' Its footage is still uploading: that ends, and begins anew when you come back to it.';
@@ -47,7 +53,7 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
   return (
     <>
       <ProjectsPanel
-        projects={saved.map(listed)}
+        projects={openFirst(projectId, saved).map(listed)}
         currentId={projectId}
         onShow={() => {
           void list();

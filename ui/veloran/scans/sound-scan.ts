@@ -71,15 +71,19 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
   };
 
   const finish = (map: StoredSoundMap): AudioScanState => {
-    const paths = new Set(film.getState().files.map(({ path }) => path));
+    const { files, audioScan } = film.getState();
+    const signature = current();
+    // One that is only read again changes nothing about its film.
+    const isKnown = audioScan.status === 'done' && audioScan.signature === signature;
+    const paths = new Set(files.map(({ path }) => path));
     const heard = map.files.filter(({ path }) => paths.has(path));
     return keep({
       status: 'done',
-      signature: current(),
+      signature,
       map: normalizeAudioMapEvents({ ...map, files: heard }),
       mapPath: map._mapPath,
       error: '',
-      completedAt: Date.now(),
+      completedAt: (isKnown && audioScan.completedAt) || Date.now(),
     });
   };
 
