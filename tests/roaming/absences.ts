@@ -58,9 +58,15 @@ export const THINGS: Record<string, Thing> = {
   'sign-in': {
     take: (desk) => desk.control('expire-tokens', { refresh: true }),
     isLeft: true,
-    // It is noticed with the next question to the service.
+    // It is noticed with the next question to the service, by a window that may be a new one then.
     giveBack: async (desk) => {
-      await desk.button('Log in').click();
+      const isPressed = () =>
+        desk
+          .button('Log in')
+          .click({ timeout: 2000 })
+          .then(() => true)
+          .catch(() => false);
+      await desk.until(isPressed, 'the end of the session');
       await desk.signIn();
     },
   },
@@ -143,6 +149,8 @@ export const absencesOf = <Known extends object>(
         said = (await linesOf(desk)).filter((line) => !before.includes(line));
         await giveBack(desk);
       })();
+      // Whatever goes wrong with it is told once the action has ended.
+      absence.catch(() => {});
       const { until } = desk;
       const since = Date.now();
       const mostMs = () => (seconds + after + PATIENCE_SECONDS * crowding()) * 1000;

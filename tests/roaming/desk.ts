@@ -132,7 +132,9 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
       app.process.kill('SIGKILL');
       await ended(app.process);
     },
-    takeDrive: () => renameSync(drive, unplugged),
+    takeDrive: () => {
+      if (!existsSync(unplugged)) renameSync(drive, unplugged);
+    },
     stopService: async () => {
       isServiceAway = true;
       for (const path of SERVICE) await control('answers', { path, drop: true, times: 1e9 });

@@ -9,7 +9,8 @@ import type { Desk } from './desk.ts';
 import type { Action, Chance, Player, UserPromise, World as WorldOf } from './engine.ts';
 import { fillFolder } from './footage.ts';
 import { makeMarkedSong, readMarks } from './marked-songs.ts';
-import { closeStudio, leaveStudio, studioActions, studioHasFootage } from './studio.ts';
+import { lookAtSections, sectionAndSongActions, sectionNames } from './songs-and-sections.ts';
+import { forgetClosedStudio, leaveStudio, studioActions, studioHasFootage } from './studio.ts';
 
 const CLIPS = 6;
 const CLIP_SECONDS = 5;
@@ -61,6 +62,7 @@ interface Shown {
   clips: (string | null)[][];
   songs: (string | null)[];
   timeline: (string | null)[];
+  sections: (string | null)[];
 }
 
 export interface Known {
@@ -228,7 +230,7 @@ const look = async (world: World): Promise<Shown> => {
     // So long is a song whose own length nobody knows yet.
     return titles.some((title) => title?.includes('• 1:00.0')) ? null : titles;
   }, 'the lengths of the songs');
-  return { clips, songs, timeline };
+  return { clips, songs, timeline, sections: await lookAtSections(world.desk) };
 };
 
 /** The film that its project calls its last one. */
@@ -350,6 +352,13 @@ const letFilmFail = async (world: World): Promise<Locator> => {
 const canGenerate = async (world: World) =>
   (await isAtPool(world)) && (await world.desk.button(/Generate Highlight/).isEnabled());
 
+/** Some may be removed, but never all sections. */
+const partsNow = async ({ desk }: World): Promise<string[]> => {
+  const names = await sectionNames(desk);
+  const parts = PARTS.filter((part) => names.includes(part));
+  return parts.length > 0 ? parts : names;
+};
+
 const oneOf = async (world: World, { of }: Chance): Promise<string> => of(await clipNames(world));
 
 const actions: Action<Known>[] = [
@@ -359,7 +368,8 @@ const actions: Action<Known>[] = [
     anytime: true,
     isPossible: isAtPool,
     act: async (world, chance) => {
-      const [name, part] = [await oneOf(world, chance), chance.of(PARTS)];
+      const name = await oneOf(world, chance);
+      const part = chance.of(await partsNow(world));
       await chooseSection(world, part);
       const tag = () => card(world, name).evaluate((one) => (one as HTMLElement).style.cssText);
       const before = await tag();
@@ -697,6 +707,7 @@ const actions: Action<Known>[] = [
       return `Moved ${film} out of Downloads`;
     },
   },
+  ...sectionAndSongActions({ isAtPool, cards, chooseSection }),
   ...studioActions({ isResult, footageIsFound, songName }),
 ];
 
@@ -777,7 +788,7 @@ export const mediaPool: Player<Known> = {
     return look(world);
   },
   goOn: async (world) => {
-    closeStudio(world);
+    forgetClosedStudio(world);
     noteCutOff(world);
     await openCouple(world, world.open);
   },

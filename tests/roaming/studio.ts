@@ -69,10 +69,11 @@ const remember = async (world: World): Promise<string[]> => {
   return couple.edits[film];
 };
 
-/** For a window that is gone, or left with its application. */
-export const closeStudio = ({ desk }: World): void => {
-  const studio = windows.get(desk);
-  windows.delete(desk);
+/** Its window is gone, by itself or with its application. */
+export const forgetClosedStudio = (world: World): void => {
+  if (studioOf(world)) return;
+  const studio = windows.get(world.desk);
+  windows.delete(world.desk);
   void studio?.browser.close().catch(() => {});
 };
 
@@ -84,7 +85,7 @@ export const leaveStudio = async (world: World): Promise<void> => {
   // The window may be gone before the press has ended.
   await close.click().catch(() => {});
   await world.desk.until(() => page.isClosed(), 'the end of the Studio');
-  closeStudio(world);
+  forgetClosedStudio(world);
 };
 
 /** Cut in two, a clip is still one picture after the other. */

@@ -1,12 +1,16 @@
 import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** Stands for the program that shows the system's file dialogs; whoever is asked twice cancels. */
+/**
+ * Stands for the program that shows the system's file dialogs; whoever is asked twice cancels, and so does
+ * who would choose something on a drive that is away.
+ */
 const PROGRAM = `#!/bin/sh
 chosen=$(cat "$0.chosen" 2>/dev/null) || exit 1
+first="\${chosen%%$(printf '\\037')*}"
 case "$*" in
-  *--question*) [ ! -d "\${chosen%%$(printf '\\037')*}" ] || { echo Folders; exit 1; } ;;
-  *) rm "$0.chosen"; printf '%s\\n' "$chosen" ;;
+  *--question*) [ ! -d "$first" ] || { echo Folders; exit 1; } ;;
+  *) rm "$0.chosen"; [ -d "$(dirname "$first")" ] || exit 1; printf '%s\\n' "$chosen" ;;
 esac
 `;
 
