@@ -76,7 +76,9 @@ const choose = async (button: Locator): Promise<void> => {
 /** From any screen, as its user goes. */
 export const showView = async (desk: Desk, view: 'Projects' | 'CRM'): Promise<void> => {
   const inRail = viewsOf(desk).getByRole('button', { name: view, exact: true });
-  const ways = ['All projects', 'Back to your picks', 'Show projects', 'Projects'].map(desk.button);
+  // A media-pool film that failed leads back to its footage alone.
+  const names = ['All projects', 'Back to your picks', 'Show projects', 'Projects', 'Try again'];
+  const ways = names.map(desk.button);
   await desk.until(async () => {
     if (await inRail.isVisible()) return true;
     for (const way of ways)
@@ -113,6 +115,9 @@ export const couples = ({ page }: Desk) => page.locator('.crm-couple');
 
 export const showCouples = async (desk: Desk): Promise<void> => {
   await showView(desk, 'CRM');
+  // A notice that stays until it is read lies over the last rows.
+  const notice = noticeOf(desk, 'is exported');
+  while (await notice.isVisible()) await notice.getByRole('button', { name: 'Dismiss' }).click();
   await choose(desk.page.getByRole('tab', { name: 'Couples' }));
 };
 
