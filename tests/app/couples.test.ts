@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
 import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
@@ -158,4 +158,21 @@ test('a highlights film is a couple like any other, with the length of its last 
   await couple.getByText('0:05').waitFor();
   expect(await couple.getByRole('button', { name: 'Send film' }).isEnabled()).toBe(true);
   expect(await recordOf(page, 'proj_film')).toMatchObject({ filmLengthFrom: moviePath });
+});
+
+test('a long list is found again where it was left, and another begins at its top', async () => {
+  const page = await start();
+  await showCrm(page, 'Couples');
+  const last = page.getByTitle('Project 0', { exact: true });
+  const isSeen = async (place: Locator) => {
+    const { y = -1 } = (await place.boundingBox()) ?? {};
+    return y >= 0 && y < 900;
+  };
+  await last.scrollIntoViewIfNeeded();
+  await button(page, 'Projects').click();
+  const tabs = page.getByRole('tab', { name: 'Highlights' });
+  await tabs.waitFor();
+  expect(await isSeen(tabs)).toBe(true);
+  await button(page, 'CRM').click();
+  await until(() => isSeen(last), 'the last couple');
 });

@@ -1,6 +1,7 @@
 import { ErrorBoundary } from '../kit/error-boundary.tsx';
 import { KeepAlivePanel } from '../kit/keep-alive-panel.tsx';
 import { CrmView } from './crm/crm-view.tsx';
+import { useOwnPlace } from './own-place.ts';
 import { useProduct } from './product.ts';
 import { productScreens } from './products.tsx';
 import { ProjectsView } from './projects/projects-view.tsx';
@@ -11,8 +12,9 @@ export const Workspace = () => {
   const view = useView((state) => state.view);
   const mode = useProduct((state) => state.mode);
   const shown = productScreens.find((product) => product.mode === mode);
+  const place = useOwnPlace(view === 'product' ? mode : view);
   return (
-    <main className="app-workspace" data-scrolls={view !== 'product' || shown?.scrolls}>
+    <main {...place} className="app-workspace" data-scrolls={view !== 'product' || shown?.scrolls}>
       {productScreens.map(({ mode: own, Screen, keepsAlive }) => {
         const visible = view === 'product' && mode === own;
         if (!visible && !keepsAlive) return null;
