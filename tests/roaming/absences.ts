@@ -60,13 +60,14 @@ export const THINGS: Record<string, Thing> = {
     isLeft: true,
     // It is noticed with the next question to the service, by a window that may be a new one then.
     giveBack: async (desk) => {
-      const isPressed = () =>
-        desk
+      const isAtSignIn = async () => {
+        await desk
           .button('Log in')
           .click({ timeout: 2000 })
-          .then(() => true)
-          .catch(() => false);
-      await desk.until(isPressed, 'the end of the session');
+          .catch(() => {});
+        return desk.page.getByText('Log in or sign up').isVisible();
+      };
+      await desk.until(isAtSignIn, 'the end of the session');
       await desk.signIn();
     },
   },

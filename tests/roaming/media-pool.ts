@@ -127,7 +127,7 @@ const showProjects = async ({ desk }: World): Promise<void> => {
 };
 
 const WHY_NOT =
-  /upload was interrupted|read the source files|Could not prepare|internet connection|Network dropped/i;
+  /upload was interrupted|read the source files|Could not prepare|internet connection|Network dropped|Sign in again/i;
 
 /** Its user is told once. */
 const readFailure = async ({ desk, open }: World): Promise<void> => {
