@@ -87,12 +87,13 @@ test('projects and cloud jobs are kept current', async () => {
   await page.clock.runFor(15_000);
   await rows.getByText('Ready').waitFor();
 
-  // The service is out of reach: the last lists stay, also over a reload.
+  // The service is out of reach: the last lists stay, also over a reload, and may not be all.
   await ask('/control/answers', { path: '/jobs', times: 100 });
   await page.reload();
   await button('Show projects').click();
   await showHighlights();
   await rows.getByText('Ready').waitFor();
+  await page.getByText('The Tovix service can’t be reached now.').waitFor();
 });
 
 test('a screen that fails leaves the frame working and can be tried again', async () => {

@@ -161,3 +161,10 @@ export const useUnheardHint = (): string | null => {
   if (!isUnheard) return null;
   return hasExpired ? SIGN_IN_EXPIRED : SERVICE_UNHEARD;
 };
+
+/** Beside what a list shows already: why it may not be all. */
+export const useMoreToComeHint = (): string | null => {
+  const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
+  const unheard = useUnheardHint();
+  return isLoading ? 'Loading…' : unheard;
+};

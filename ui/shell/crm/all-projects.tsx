@@ -3,6 +3,7 @@ import { CirclePlus } from 'lucide-react';
 import { useMemo } from 'react';
 import { Button } from '../../kit/controls.tsx';
 import { ErrorBoundary } from '../../kit/error-boundary.tsx';
+import { useMoreToComeHint } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
@@ -35,6 +36,7 @@ interface Props {
 /** Every wedding that was cut, with a note for each. */
 export const AllProjects = ({ jobs, projects, saved, book }: Props) => {
   const cloudFilms = useCloudFilms();
+  const moreToCome = useMoreToComeHint();
   const jobRows = useFirstRows(useMemo(() => sortJobs(jobs), [jobs]));
   const projectRows = useFirstRows(projects);
   const { movieJobs } = useMemo(() => buildProjectRows([...projects], [...jobs]), [projects, jobs]);
@@ -42,6 +44,7 @@ export const AllProjects = ({ jobs, projects, saved, book }: Props) => {
     <>
       <header>
         <h2>Projects</h2>
+        {jobs.length + projects.length > 0 && moreToCome && <p role="status">{moreToCome}</p>}
         <Button kind="quiet" size="small" onClick={startNewFilm}>
           <CirclePlus aria-hidden="true" />
           New project

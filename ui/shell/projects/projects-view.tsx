@@ -14,7 +14,11 @@ import {
   type ProductKind,
 } from '../../projects/jobs/job-kinds.ts';
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
-import { useProjectsAndJobs, useUnheardHint } from '../../projects/jobs/projects-and-jobs.ts';
+import {
+  useMoreToComeHint,
+  useProjectsAndJobs,
+  useUnheardHint,
+} from '../../projects/jobs/projects-and-jobs.ts';
 import { CANNOT_READ } from '../opening/open-project.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
 import { useProduct } from '../product.ts';
@@ -134,6 +138,7 @@ const Rows = ({ rows, children }: RowsProps) => (
 export const ProjectsView = () => {
   const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
   const unheard = useUnheardHint();
+  const moreToCome = useMoreToComeHint();
   const { rowsOf, movieJobs, projects, dates, clipOf } = useRows();
   const [shown, show] = useState(openKind);
   const cloudFilms = useCloudFilms({ fromOriginals: true });
@@ -144,7 +149,10 @@ export const ProjectsView = () => {
 
   return (
     <section className="projects-view">
-      <h1 className="ui-title">Projects</h1>
+      <header>
+        <h1 className="ui-title">Projects</h1>
+        {rows.length > 0 && moreToCome && <p role="status">{moreToCome}</p>}
+      </header>
       <Tabs
         label="Products"
         tabs={tabs.map(({ id, label }) => {
@@ -190,7 +198,7 @@ export const ProjectsView = () => {
           }
         </Rows>
       )}
-      {isLoading && (
+      {isLoading && rows.length === 0 && (
         <p className="projects-loading" role="status">
           Loading…
         </p>
