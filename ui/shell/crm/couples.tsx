@@ -60,10 +60,11 @@ interface RowProps {
 const CoupleRow = memo(({ project, version, book }: RowProps) => {
   const couple = useCouple(project, book);
   const { name, weddingDate, film, filmTitle, change } = couple;
-  const isAtService = useProjectsAndJobs(({ jobs }) =>
-    jobs.some(({ jobId, status }) => jobId === project.cloudJobId && status === 'done'),
+  // Of a highlights film the service has none to download.
+  const canDownload = useProjectsAndJobs(({ jobs }) =>
+    jobs.some(({ jobId, resultUrl }) => jobId === project.cloudJobId && resultUrl),
   );
-  const missing = isAtService ? 'Download the film first (Projects view)' : filmTitle;
+  const missing = canDownload ? 'Download the film first (Projects view)' : filmTitle;
   return (
     <li className="crm-couple" title={project.name}>
       <Avatar name={name} />
