@@ -11,7 +11,7 @@ const heard = {
   ...{ scan: scanOf('done'), recorderStatus: 'idle' as const, script: 'done' as const },
 };
 
-const READY = { on: true, waiting: false, without: null };
+const READY = { on: true, waiting: false, unproposed: false, without: null };
 const WAITING = { ...READY, waiting: true };
 const without = (reason: string) => ({ ...READY, without: reason });
 
@@ -26,7 +26,7 @@ test.each<[string, Partial<Parameters<typeof soundOutlook>[0]>, object]>([
   ['nobody speaks', { hasSpeech: false }, without('silence')],
   ['recorders may have heard more', { hasSpeech: false, recorderStatus: 'preparing' }, WAITING],
   ['the recorders failed', { recorderStatus: 'failed' }, without('recorders')],
-  ['nobody has written a script', { script: 'idle' }, WAITING],
+  ['nobody has written a script', { script: 'idle' }, { ...WAITING, unproposed: true }],
   ['the script is being written', { script: 'preparing' }, WAITING],
   ['nothing fits the script', { script: 'empty' }, without('script')],
   ['nobody could propose a script', { script: 'failed' }, without('proposals')],

@@ -20,11 +20,18 @@ export interface SoundOutlook {
   on: boolean;
   /** Nothing can be said of the film's speech yet. */
   waiting: boolean;
+  /** All is heard, and nothing is under way: the Tag step has excerpts proposed. */
+  unproposed: boolean;
   /** Null while the film is to have its speech. */
   without: WithoutSpeech | null;
 }
 
-export const NO_SPEECH_WANTED: SoundOutlook = { on: false, waiting: false, without: null };
+export const NO_SPEECH_WANTED: SoundOutlook = {
+  on: false,
+  waiting: false,
+  unproposed: false,
+  without: null,
+};
 
 const isScanned = ({ scan, signature }: SoundProgress): boolean =>
   scan.signature === signature && scan.status === 'done';
@@ -45,12 +52,14 @@ export const soundOutlook = (sound: FilmSound): SoundOutlook => {
   const { available, willRetry, recorderStatus, script } = sound;
   const without = reasonWithout(sound);
   const isPreparing = recorderStatus === 'preparing' || script === 'preparing' || willRetry;
-  const isOpen = !without && (!isScanned(sound) || script === 'idle');
+  const unproposed = !without && isScanned(sound) && script === 'idle';
+  const isOpen = !without && (!isScanned(sound) || unproposed);
   return {
     on: available === true,
     // For a recorder's drive nobody needs to wait: the film says what it needs.
     waiting:
       available === null || (available && recorderStatus !== 'away' && (isPreparing || isOpen)),
+    unproposed: unproposed && !isPreparing,
     without,
   };
 };

@@ -17,7 +17,8 @@ const useFilmReport = ({ film, making, footage, documentary }: Flow): RunReport 
   const resting = error ? 'error' : 'idle';
   const reach = useStore(footage.state);
   const sound = useStore(documentary.sound.outlook);
-  const isScanning = useStore(film, (state) => footageCheckOf(state, reach, sound) === 'running');
+  const heard = { ...sound, waiting: sound.waiting && !sound.unproposed };
+  const isScanning = useStore(film, (state) => footageCheckOf(state, reach, heard) === 'running');
   return {
     status: what === null ? resting : 'processing',
     uploadProgress,

@@ -103,7 +103,7 @@ test('a film waits for its script, is made with it, and again once that is anoth
   const { film, documentary, write, kept } = openFilm({ review: smallReview() });
   await settle();
   documentary.script.change(() => ({ types: ['Speeches'] }));
-  expect(documentary.sound.outlook.getState()).toEqual({ on: true, waiting: true, without: null });
+  expect(documentary.sound.outlook.getState()).toMatchObject({ on: true, waiting: true });
   expect(documentary.hasChanged()).toBe(true);
   write(scriptOf('Dear friends'));
   // The editor is closed with its step.

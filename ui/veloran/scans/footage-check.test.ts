@@ -38,6 +38,6 @@ test.each<[AudioScanState['status'], Partial<SoundOutlook>, string]>([
   ['failed', { without: 'sound' }, 'done'],
 ])('where speech is wanted, its scan is %s and it is %j', (status, outlook, expected) => {
   const audioScan = { status, signature, error: '' };
-  const sound = { on: true, waiting: false, without: null, ...outlook };
+  const sound = { ...NO_SPEECH_WANTED, on: true, ...outlook };
   expect(footageCheckOf({ files, dupScan: done, audioScan }, atWork, sound)).toBe(expected);
 });
