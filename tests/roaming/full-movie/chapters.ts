@@ -9,6 +9,7 @@ import { filmsIn } from './films.ts';
 import type { Known, World } from './movies.ts';
 import {
   anyCard,
+  bar,
   canExport,
   cardOf,
   cards,
@@ -312,11 +313,16 @@ export const chapterActions: Action<Known>[] = [
       const name = movie.cutting ?? '';
       const card = cardOf(world, name);
       await desk.control('release', { work: 'jobs' });
-      await card.locator('.hm-pill', { hasText: 'Done' }).waitFor();
+      const done = card.locator('.hm-pill', { hasText: 'Done' });
+      const interrupted = bar(world).getByText('The upload was interrupted');
+      await done.or(interrupted).waitFor();
+      if (await interrupted.isVisible()) await desk.button('Generate full movie').click();
+      await done.waitFor();
       await setOpen(card, true);
       const find = () => filmsIn(desk).find((film) => film.includes(name));
-      assert.equal(find(), undefined);
-      await card.getByRole('button', { name: 'Export', exact: true }).click();
+      const way = card.getByRole('button', { name: /^(Export|Show export)/ });
+      // It may be on its way already.
+      if ((await way.innerText()) === 'Export') await way.click();
       // So long a film takes its time, and tells how far it is.
       for (let told = ''; !find(); ) {
         const isFurther = async () => (await card.innerText()) !== told || find() !== undefined;

@@ -198,13 +198,9 @@ export const filmActions: Action<Known>[] = [
       const { desk } = world;
       const movie = openOf(world);
       deliver(world, { withCeremonies: chance.below(2) === 0 });
-      const goesOn = chance.below(4);
+      const goesOn = chance.below(3);
       const chapters = chaptersOf(movie);
       const [first] = movie.chapters;
-      if (goesOn === 3) {
-        await beginExportAside(world);
-        return `${movie.name}: began to export ${chapters.length} chapters`;
-      }
       const film = await beginExport(world);
       const toggle = () =>
         cardOf(world, first?.name ?? '')
@@ -216,6 +212,16 @@ export const filmActions: Action<Known>[] = [
       if (goesOn === 2) await toggle();
       await assertFilm(film, world, { movie, chapters });
       return `${movie.name}: exported ${chapters.length} chapters${goesOn === 1 ? ', another one open' : ''}`;
+    },
+  },
+  {
+    name: 'Begin to export the whole film, and go on',
+    often: 0.25,
+    isPossible: canExportNow,
+    act: async (world, chance) => {
+      deliver(world, { withCeremonies: chance.below(2) === 0 });
+      await beginExportAside(world);
+      return `${openOf(world).name}: began to export ${openOf(world).chapters.length} chapters`;
     },
   },
   {
@@ -304,9 +310,12 @@ export const filmActions: Action<Known>[] = [
     act: async (world) => {
       const movie = openOf(world);
       const recorder = join(world.desk.drive, movie.folder, 'REC.wav');
-      renameSync(recorder, `${recorder}.away`);
-      const said = await exportIsRefused(world);
-      renameSync(`${recorder}.away`, recorder);
+      const away = `${recorder}.away`;
+      renameSync(recorder, away);
+      const said = await exportIsRefused(world).finally(async () => {
+        await world.desk.until(() => existsSync(away), 'the drive with the recorder');
+        renameSync(away, recorder);
+      });
       await isNotAskedFor(world);
       await exportWhole(world);
       return `${movie.name}: its recorder was away (${said}), came back, and is in the film`;
