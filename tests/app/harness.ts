@@ -54,13 +54,14 @@ export interface LaunchOptions {
 export const until = async <T>(
   find: () => T | Promise<T>,
   what: string,
+  patience = patienceMs,
 ): Promise<NonNullable<T>> => {
   const start = Date.now();
   for (;;) {
     const found = await find();
     if (found) return found;
     const waited = Date.now() - start;
-    if (waited > patienceMs()) throw new Error(`Waited in vain for ${what}`);
+    if (waited > patience()) throw new Error(`Waited in vain for ${what}`);
     // What takes long is asked for less often: each question costs the application its time.
     const pause = Math.min(100, Math.max(40, waited / 20));
     await new Promise((resolve) => setTimeout(resolve, pause));

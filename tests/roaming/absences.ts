@@ -156,11 +156,10 @@ export const absencesOf = <Known extends object>(
       const since = Date.now();
       const mostMs = () => (seconds + after + PATIENCE_SECONDS * crowding()) * 1000;
       desk.page.setDefaultTimeout(mostMs());
-      desk.until = (find, what) =>
-        until(() => {
-          if (Date.now() - since > mostMs()) throw new Error(`Waited in vain for ${what}`);
-          return find();
-        }, what);
+      desk.until = (find, what) => {
+        const passed = Date.now() - since;
+        return until(find, what, () => mostMs() - passed);
+      };
       const attempt = await action.act(world, chance).then(
         (told) => ({ told }),
         (error) => ({ error }),
