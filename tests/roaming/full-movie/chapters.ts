@@ -1,5 +1,5 @@
 import { strict as assert } from 'node:assert';
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, renameSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
@@ -81,7 +81,7 @@ const addSpoken = async (world: World) => {
 };
 
 /** Those of whole clips without a recorder. */
-const liveNames = (world: World): string[] => {
+export const liveNames = (world: World): string[] => {
   const { firstClip, chapters, colours } = openOf(world);
   const clips = [...clipsFor('evening', firstClip), ...clipsFor('spare', firstClip)];
   return chapters
@@ -259,10 +259,12 @@ export const chapterActions: Action<Known>[] = [
       const { desk } = world;
       const movie = openOf(world);
       const folder = join(desk.drive, 'long');
+      const copied = join(desk.stage.folder, 'long');
+      if (!existsSync(folder)) await fillFolder(copied, LONG, makeLongRecordings);
       await desk.until(() => existsSync(desk.drive), 'the drive');
-      if (!existsSync(folder)) await fillFolder(folder, LONG, makeLongRecordings);
-      const { name, card } = await addChapter(world, 'Multicam');
+      if (!existsSync(folder)) renameSync(copied, folder);
       const files = readdirSync(folder).filter((file) => /^Long|^R.wav$/.test(file));
+      const { name, card } = await addChapter(world, 'Multicam');
       for (const [place, file] of files.entries()) {
         if (file === 'R.wav') await card.locator('.hm-meta', { hasText: 'needs' }).waitFor();
         await chooseFromDrive(world, join(folder, file));

@@ -60,7 +60,7 @@ export const monitorActions: Action<Known>[] = [
     act: async (world) => {
       const { page, until } = world.desk;
       const movie = openOf(world);
-      const place = movie.chapters.findIndex((own) => own === ceremonyOf(movie));
+      const place = movie.chapters.findIndex(({ name }) => name === ceremonyOf(movie)?.name);
       deliver(world);
       await watch(world, place);
       const film = () => page.locator('video.film-video').getAttribute('src');

@@ -23,6 +23,7 @@ import {
   typeName,
 } from './page.ts';
 import { CLIPS } from './recordings.ts';
+import { remakingActions } from './remaking.ts';
 
 const begin = async (desk: Desk): Promise<Known> => {
   const movies = await saveCouples(desk);
@@ -184,7 +185,13 @@ const promises: UserPromise<Known>[] = [
 
 export const fullMovie: Player<Known> = {
   ...{ product: 'full-movie', begin, look, promises },
-  actions: [...chapterActions, ...filmActions, ...monitorActions, ...movieActions],
+  actions: [
+    ...chapterActions,
+    ...filmActions,
+    ...monitorActions,
+    ...remakingActions,
+    ...movieActions,
+  ],
   goOn: (world) => openMovie(world, openOf(world)),
   busy: async (world) => {
     if (world.exports.some(({ film, mayFail }) => !mayFail && !existsSync(film)))

@@ -1,0 +1,125 @@
+import { join } from 'node:path';
+import type { Locator } from 'playwright-core';
+import type { Action } from '../engine.ts';
+import { liveNames } from './chapters.ts';
+import type { Known, World } from './movies.ts';
+import {
+  canExport,
+  cardOf,
+  chooseFromDrive,
+  generate,
+  isOnScreen,
+  note,
+  openMovie,
+  openOf,
+  openOther,
+  setOpen,
+} from './page.ts';
+import { clipsFor, fileOfClip } from './recordings.ts';
+
+const outroOf = (world: World): string | undefined => {
+  const { chapters, colours, firstClip } = openOf(world);
+  const [clip = -1] = clipsFor('outro', firstClip);
+  return chapters.find(({ name }) => colours[name]?.includes(clip))?.name;
+};
+
+/** Of which a clip can go. */
+const longNames = (world: World): string[] =>
+  liveNames(world).filter((name) => (openOf(world).colours[name]?.length ?? 0) > 1);
+
+/** What a finished chapter was made of. */
+const showFiles = async (card: Locator): Promise<void> => {
+  await setOpen(card, true);
+  await card.getByTitle(/^View files/).click();
+};
+
+const pill = (card: Locator, text: string | RegExp) => card.locator('.hm-pill', { hasText: text });
+
+/** Finished chapters are changed, and made again. */
+export const remakingActions: Action<Known>[] = [
+  {
+    name: 'Look at the files of a finished chapter',
+    often: 0.5,
+    isPossible: canExport,
+    act: async (world, { of, below }) => {
+      const movie = openOf(world);
+      const { name } = of(movie.chapters);
+      const card = cardOf(world, name);
+      await showFiles(card);
+      const back = card.getByRole('button', { name: 'Back to the finished film' });
+      await back.waitFor();
+      const isLeft = below(3) === 0;
+      if (isLeft) {
+        await openOther(world);
+        await openMovie(world, movie);
+        await setOpen(card, true);
+      }
+      if (await back.isVisible()) await back.click();
+      await pill(card, 'Done').waitFor();
+      await setOpen(card, false);
+      return `${movie.name}: looked at the files of ${name}${isLeft ? ', and went elsewhere' : ''}`;
+    },
+  },
+  {
+    name: 'Make the outro again with a clip more',
+    often: 0.5,
+    isPossible: async (world) =>
+      (await canExport(world)) && outroOf(world) !== undefined && openOf(world).spare.length > 0,
+    act: async (world, { below }) => {
+      const movie = openOf(world);
+      const name = outroOf(world) ?? '';
+      const card = cardOf(world, name);
+      await setOpen(card, true);
+      await card.getByRole('button', { name: `New ${name.toLowerCase()}` }).click();
+      const [clip = -1] = movie.spare.splice(0, 1);
+      const path = join(world.desk.drive, movie.folder, fileOfClip(clip));
+      await chooseFromDrive(world, path);
+      await card.getByRole('button', { name: 'Add', exact: true }).click();
+      const added = card.locator(`[data-path="${path}"]`);
+      await added.waitFor();
+      if (!/is-tagged/.test((await added.getAttribute('class')) ?? '')) await added.click();
+      movie.colours[name]?.push(clip);
+      await pill(card, 'Ready').waitFor();
+      await setOpen(card, false);
+      await note(world);
+      const isLeft = below(2) === 0;
+      await generate(world, !isLeft);
+      if (isLeft) {
+        await openOther(world);
+        await openMovie(world, movie);
+        await world.desk.until(() => canExport(world), `the next film of ${name}`);
+      }
+      return `${movie.name}: made ${name} again${isLeft ? ' while the other movie was open' : ''}`;
+    },
+  },
+  {
+    name: 'Take a clip out of a Live chapter',
+    // What is exported meanwhile still has it.
+    isPossible: async (world) =>
+      (await isOnScreen(world)) &&
+      world.exports.every(({ id }) => id !== world.open) &&
+      longNames(world).length > 0,
+    act: async (world, { of }) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      const name = of(longNames(world));
+      const clip = movie.colours[name]?.pop() ?? -1;
+      const card = cardOf(world, name);
+      await setOpen(card, true);
+      const files = card.locator('.mp-card');
+      const back = card.getByTitle('View files');
+      await files.first().or(back).waitFor();
+      if (await back.isVisible()) await back.click();
+      const path = join(desk.drive, movie.folder, fileOfClip(clip));
+      const own = card.locator(`[data-path="${path}"]`);
+      await own.hover();
+      await own.getByTitle('Remove clip').click();
+      await own.waitFor({ state: 'detached' });
+      await pill(card, 'Ready').waitFor();
+      await setOpen(card, false);
+      movie.spare.push(clip);
+      await note(world);
+      return `${movie.name}: ${name} has a clip less`;
+    },
+  },
+];
