@@ -364,7 +364,10 @@ export const boardActions: Action<Known>[] = [
       await control('release', { work: 'revisions' });
       if (!(await isRevised(world, began))) return `${world.open.couple}: has no other first shot`;
       const now = await namesOnBoard(world);
-      if (now[0] === shown[0] || now.at(-1) !== chosen)
+      // The one that words and hand both wanted is in the film once.
+      const { picks } = (await newestRound(world)) ?? {};
+      const isTaken = picks?.[0]?.name === chosen;
+      if ((now[0] === shown[0] && !isTaken) || now.at(-1) !== chosen)
         throw new Error(`The first of ${shown} was to be replaced, the last is ${chosen}: ${now}`);
       return `${world.open.couple}: the first shot in words, the last by hand: ${now}`;
     },

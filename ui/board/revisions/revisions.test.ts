@@ -183,6 +183,27 @@ test('what is changed by hand while a film is revised stays, and the revision co
   expect(shots()[0]).toEqual(['A1.mp4', 2]);
 });
 
+test('a shot that was chosen by hand while a film is revised is not there twice', async () => {
+  const { board, revise } = await openRound();
+  answers = [done([toB1(0, 7), toB1(1, 9)], wish('a'))];
+  const stop = board.revisions.state.subscribe(({ isAccepted }) => {
+    if (!isAccepted) return;
+    stop();
+    const own = { file: 'B1.mp4', start: 7, end: 9, section_id: 'outdoor', section_rank: -5 };
+    board.edit((edits) => ({
+      ...edits,
+      ...{ removed: ['B1@3'], added: ['own'], addedRows: { own: { ...own, key: 'own' } } },
+    }));
+  });
+  await revise('Other shots in the preparation');
+  const shots = board.shown.getState().entries.map(({ rawRow }) => [rawRow.file, rawRow.start]);
+  expect(shots).toEqual([
+    ['A1.mp4', 2],
+    ['B1.mp4', 9],
+    ['B1.mp4', 7],
+  ]);
+});
+
 test('a board with shots missing is not revised: the film would have others than it shows', async () => {
   const { board, revise } = await openRound();
   board.edit((edits) => ({ ...edits, removed: ['B1@3'] }));

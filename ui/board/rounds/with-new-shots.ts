@@ -7,6 +7,7 @@ import type { BoardSurroundings } from '../model/board-pieces.ts';
 import { filmEntries } from '../model/film-entries.ts';
 import { revisedEdits } from '../model/revisions.ts';
 import { buildGenerateClipList } from '../model/round-picks.ts';
+import { shotSettingsKey } from '../model/shot-settings.ts';
 
 interface MadeRound {
   /** The edits that it was asked for with. */
@@ -22,6 +23,10 @@ const isSameShot = (one: RoundPick, other: RoundPick): boolean =>
   one.manualSpeed === other.manualSpeed &&
   deepEqual(one.color, other.color);
 
+/** The piece of footage, whatever its shot is called. */
+const momentOf = ({ rotationKey, name, start }: RoundPick): string | null =>
+  rotationKey ?? shotSettingsKey({ name }, { start });
+
 /**
  * A round has other shots than it was asked for with, as a revision wants them. They come into a film
  * that was changed by hand meanwhile as well, but for the shots that were changed there.
@@ -35,12 +40,15 @@ export const withNewShots = (
     const source = { ...board, edits: own };
     return buildGenerateClipList(source, filmEntries(source), { requirePaths: false });
   };
-  const now = picksOf(edits);
+  const [before, now] = [picksOf(started), picksOf(edits)];
   const names = new Set(now.map(({ boardKey }) => boardKey));
+  const moments = new Set(before.map(momentOf));
+  const chosen = new Set(now.map(momentOf).filter((moment) => !moments.has(moment)));
+  const isThere = (made: RoundPick) => names.has(made.boardKey) || chosen.has(momentOf(made));
   const changes = new Map(
-    picksOf(started).flatMap((old, place) => {
+    before.flatMap((old, place) => {
       const made = picks[place];
-      const isNew = made && (made.boardKey === old.boardKey || !names.has(made.boardKey));
+      const isNew = made && (made.boardKey === old.boardKey || !isThere(made));
       return isNew && !isSameShot(old, made) ? [[old.boardKey, { old, made }]] : [];
     }),
   );
