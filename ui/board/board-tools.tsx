@@ -2,6 +2,7 @@ import { ThumbsDown } from 'lucide-react';
 import { useStore } from 'zustand';
 import { Button } from '../kit/controls.tsx';
 import { RelinkButton } from '../media/relink-button.tsx';
+import { line } from '../service/request-while-heard.ts';
 import { counted } from '../shared/format.ts';
 import { isSectionOpen, openAll, showOverview } from './canvas/arrange.ts';
 import { useBoard, useBoardView, useFilm, useShownFilm } from './context.ts';
@@ -66,10 +67,13 @@ const ViewTools = () => {
 };
 
 const FITTING = 'Fitting the film to its music…';
+/** Music that is still to be heard waits for minutes. */
+const WAITING = 'Waiting for a connection…';
 
 const GenerateButton = () => {
   const { build } = useBoard();
-  const status = useStore(build.state, (state) => (state.isFitting ? FITTING : state.status));
+  const fitting = useStore(line, ({ isSilent }) => (isSilent ? WAITING : FITTING));
+  const status = useStore(build.state, (state) => (state.isFitting ? fitting : state.status));
   const refusal = useShownFilm(refusalOf);
   const isEmpty = useShownFilm(({ entries }) => entries.length === 0);
   return (

@@ -214,10 +214,9 @@ export const boardActions: Action<Known>[] = [
     isPossible: hasBoard,
     act: async (world, chance) => {
       await showBoard(world);
-      const [from, to] = twoOf(await shots(world).count(), chance).map((at) =>
-        shots(world).nth(at),
-      );
-      if (!from || !to) throw new Error('Too few shots');
+      const count = await shots(world).count();
+      const [from, to] = count < 2 ? [] : twoOf(count, chance).map((at) => shots(world).nth(at));
+      if (!from || !to) return `${world.open.couple}: has too few shots to swap`;
       const names = [await nameOf(from), await nameOf(to)];
       // A drive that goes meanwhile takes their names along.
       const keys = [await keyOf(from), await keyOf(to)];

@@ -175,9 +175,16 @@ export const shots = ({ desk }: World) =>
 
 export const nameOf = (tile: Locator): Promise<string | null> => tile.getAttribute('title');
 
+/** Without the service new music is given up only then. */
+const LONGEST_FITTING_MS = 150_000;
+
 /** All sections with their shots. */
 export const showBoard = async (world: World): Promise<void> => {
   if (!(await isOnBoard(world))) await showStep(world, 'Export');
+  const fitting = world.desk.button(/^(Fitting the film|Waiting for a connection)/);
+  const isFitting = () => fitting.isVisible();
+  await world.desk.until(async () => (await isOnBoard(world)) || (await isFitting()), 'the board');
+  await fitting.waitFor({ state: 'hidden', timeout: LONGEST_FITTING_MS });
   await world.desk.until(() => isOnBoard(world), 'the board');
   const closed = world.desk.page.locator('.vel-clusterbar[aria-expanded=false]');
   if ((await closed.count()) > 0) await world.desk.button('ALL').click();

@@ -115,6 +115,15 @@ export const promises: UserPromise<Known>[] = [
     check: speaksThroughItsRecorder,
   },
   {
+    promise: 'No piece of footage is in a film twice',
+    check: async (world) => {
+      const tiles = await shots(world).all();
+      const pieces = await Promise.all(tiles.map((tile) => tile.getAttribute('data-transfer-key')));
+      const known = pieces.filter(Boolean);
+      assert.deepEqual(known, [...new Set(known)]);
+    },
+  },
+  {
     promise: 'Every film stays until it is deleted, and no other one comes',
     check: async (world) => {
       const ids = world.films.map(({ id }) => id);

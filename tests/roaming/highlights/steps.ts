@@ -39,6 +39,15 @@ const onSections =
     return `${world.open.couple}: ${await act(world, sections, chance)}`;
   };
 
+/** A new section takes half of another one's time, and none is shorter than a second. */
+const isSplittable = (span: string): boolean => {
+  const [start = 0, end = 0] = span.split('–').map((time) => {
+    const [minutes = 0, seconds = 0] = time.split(':').map(Number);
+    return 60 * minutes + seconds;
+  });
+  return end - start > 2;
+};
+
 const hasSecondSong = ({ desk }: World) => desk.page.locator('.music-clip').nth(1).isVisible();
 
 export const stepActions: Action<Known>[] = [
@@ -142,7 +151,9 @@ export const stepActions: Action<Known>[] = [
           .getByRole('button', { name: new RegExp(`^${of(missing)}`) })
           .first()
           .click();
-        await desk.until(async () => (await sections.count()) > count, 'the section');
+        await desk.page.getByRole('dialog', { name: 'Add section' }).waitFor({ state: 'hidden' });
+        const hasRoom = (await sections.locator('span').allTextContents()).every(isSplittable);
+        if (hasRoom) await desk.until(async () => (await sections.count()) > count, 'the section');
       }
       return `sections are ${(await sections.locator('b').allTextContents()).join(', ')}`;
     }),
