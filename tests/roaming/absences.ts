@@ -61,11 +61,10 @@ export const THINGS: Record<string, Thing> = {
     // It is noticed with the next question to the service, by a window that may be a new one then.
     giveBack: async (desk) => {
       const isAtSignIn = async () => {
-        await desk
-          .button('Log in')
-          .click({ timeout: 2000 })
-          .catch(() => {});
-        return desk.page.getByText('Log in or sign up').isVisible();
+        const press = desk.button('Log in').click({ timeout: 2000 });
+        await press.catch(() => {});
+        const title = desk.page.getByText('Log in or sign up');
+        return title.isVisible().catch(() => false);
       };
       await desk.until(isAtSignIn, 'the end of the session');
       await desk.signIn();

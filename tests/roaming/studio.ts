@@ -203,6 +203,19 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
     await chosen.click();
     return `${label} for ${name}`;
   }),
+  edit('Add a shot', 0.5, async (page, { below }) => {
+    const add = page.getByRole('button', { name: /to the end of the film$/ });
+    const chosen = add.nth(below(await add.count()));
+    const label = await chosen.getAttribute('aria-label');
+    await chosen.locator('..').hover();
+    await chosen.click();
+    return label ?? '';
+  }),
+  edit('Stabilize a shot', 0.5, async (page, { below }) => {
+    const name = await choose(page, below(await clipsOf(page).count()));
+    await page.getByRole('switch', { name: 'Stabilize shot' }).click();
+    return `stabilized ${name}, or left it as it was`;
+  }),
   edit('Remove a shot', 1, async (page, { below }) => {
     const name = await choose(page, below(await clipsOf(page).count()));
     await page.keyboard.press('Delete');
