@@ -26,6 +26,9 @@ const FILMS = ['Generate a film', 'Wait for the film', 'Export the whole film'];
 /** What was refused does not come any more when all has been there again for so long. */
 const PATIENCE_SECONDS = 25;
 
+/** Two states that differ are told by their lines. */
+const REASON_LINES = 40;
+
 const AWAY = '.away';
 const soundsIn = ({ drive }: Desk, isWanted: (name: string) => boolean): string[] =>
   readdirSync(drive, { recursive: true, encoding: 'utf8' })
@@ -131,7 +134,9 @@ export const absencesOf = <Known extends object>(
       }
       const { name = '', after = 0 } = leftOf(action).shift() ?? {};
       const thing = THINGS[name];
-      if (!thing) return action.act(world, chance);
+      // Who logs in again has the sign-in back.
+      const isOwn = thing?.isLeft && action.name === 'Log out and in';
+      if (!thing || isOwn) return action.act(world, chance);
       const { fromStart, take, giveBack } = thing;
       const before = await linesOf(desk);
       const ended = new AbortController();
@@ -175,7 +180,8 @@ export const absencesOf = <Known extends object>(
       if ('told' in attempt) return `${attempt.told} – ${what}`;
       isSpent = true;
       for (const held of HELD) await desk.control('release', held);
-      const why = `${String(attempt.error).split('\n')[0]}: ${said.join(' | ')}`;
+      const failure = String(attempt.error).split('\n').slice(0, REASON_LINES).join(' ');
+      const why = `${failure}: ${said.join(' | ')}`;
       const again = async () => {
         await goOn(world);
         return action.act(world, chance);

@@ -184,9 +184,9 @@ export const roam = async <Known extends object>(
 ): Promise<Roamed> => {
   const { seed, row, without = [], say = () => {}, evidence, absences } = options;
   const most = row?.length ?? options.actions ?? Number.POSITIVE_INFINITY;
-  const actions = [...player.actions, ...happeningsTo(player)].filter(
-    ({ name }) => !without.includes(name),
-  );
+  const own = player.actions.filter(({ name }) => !without.includes(name));
+  const happenings = happeningsTo(player).filter(({ name }) => !without.includes(name));
+  const actions = [...own, ...happenings];
   const promises = [...promisesOfAll, ...player.promises];
   const done: Step[] = [];
   const counts: Record<string, number> = {};
@@ -209,7 +209,7 @@ export const roam = async <Known extends object>(
       }
       const action =
         named ??
-        (await absences?.choose(world, player.actions)) ??
+        (await absences?.choose(world, own)) ??
         (await choose(actions, world, chanceFor(seed, place)));
       where = action.name;
       done.push({ place, action: action.name });

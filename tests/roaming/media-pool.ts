@@ -329,6 +329,8 @@ const drag = async ({ desk }: World, from: Locator, to: Locator, share = 0.5): P
 
 const beginFilm = async (world: World): Promise<void> => {
   const { desk, open } = world;
+  // A first try may have failed for what was away.
+  await showPool(world);
   await desk.page.waitForTimeout(400);
   open.wasInterrupted = false;
   open.asked = await askedNow(world);
@@ -596,8 +598,11 @@ const actions: Action<Known>[] = [
     isPossible: (world) => is(world.desk.button('Cancel')),
     act: async (world) => {
       const { desk, open } = world;
-      await desk.button('Cancel').click();
-      // It may be finished before the service hears of it.
+      // It may be finished before it is pressed, or before the service hears of it.
+      await desk
+        .button('Cancel')
+        .click({ timeout: 2000 })
+        .catch(() => {});
       await desk.until(async () => !(await isRunning(world)), 'the end of the film');
       if (await isPool(world)) open.asked = null;
       return `${open.name}: cancelled the film`;

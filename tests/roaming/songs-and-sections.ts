@@ -29,7 +29,9 @@ export const lookAtSections = async (desk: Desk): Promise<(string | null)[]> => 
   const sections = await chips(desk).allTextContents();
   const shares = await desk.page
     .locator('.song-shares span')
-    .evaluateAll((all) => all.map((one) => one.getAttribute('title')));
+    .evaluateAll((all) =>
+      all.map((one) => `${one.getAttribute('title')} ${(one as HTMLElement).style.cssText}`),
+    );
   const fades = await desk.page
     .locator('.song-fade')
     .evaluateAll((all) => all.map((one) => (one as HTMLElement).style.width));
@@ -120,10 +122,13 @@ export const sectionAndSongActions = ({
       name: 'Divide the music',
       isPossible: async (world) =>
         (await isAtPool(world)) && (await shareBorders(world.desk).count()) > 0,
-      act: async (world, { below, of }) => {
+      act: async (world, { below }) => {
         const { desk, open } = world;
         const border = shareBorders(desk).nth(below(await shareBorders(desk).count()));
-        await change(world, [border, of([-60, 60])], 'the shares');
+        const [left = 0, right = 0] = await border.evaluate((one) =>
+          [one.previousElementSibling, one.nextElementSibling].map((part) => part?.clientWidth),
+        );
+        await change(world, [border, left > right ? -left / 2 : right / 2], 'the shares');
         return `${open.name}: divided the music otherwise`;
       },
     },
