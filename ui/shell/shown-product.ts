@@ -6,7 +6,8 @@ import { useOpenMovie } from './shown-movie.ts';
 /** Null: there is nothing in it yet. */
 const shownNow = (): Shown | null => {
   const { mode } = useProduct.getState();
-  if (mode === 'highlights') {
+  // Reels are made beside the film that is open.
+  if (mode === 'highlights' || mode === 'reels') {
     const film = useOpenFilm.getState().flow?.film.getState();
     return film && film.songs.length + film.files.length > 0 ? { product: mode } : null;
   }
