@@ -26,21 +26,26 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** A film is listed by itself then, in place of its job. */
-const renameWhileAway = async () => {
-  useProjectsAndJobs.setState({ areJobsUnheard: true });
+const HEARD = { jobsLoaded: true, areJobsUnheard: false };
+
+/** A film is listed by itself until the service has told its jobs. */
+const renameUnheard = (lists: Partial<typeof HEARD>) => async () => {
+  useProjectsAndJobs.setState(lists);
   await renameProject('film', 'Lake');
-  useProjectsAndJobs.setState({ areJobsUnheard: false });
 };
+
+const REFUSED = expect.stringMatching('Rename failed');
 
 test.each<[string, () => Promise<void>, string[]]>([
   ['a name that the disk refused', () => renameProject('movie', 'Lake'), ['Rename failed']],
   ['a film that cannot be read', () => renameProject('film', 'Lake'), []],
-  ['a film whose job cannot be renamed', renameWhileAway, [expect.stringMatching('Rename failed')]],
+  ['a job while the service is away', renameUnheard({ areJobsUnheard: true }), [REFUSED]],
+  ['a job before it is listed', renameUnheard({ jobsLoaded: false }), [REFUSED]],
 ])('%s', async (_what, change, told) => {
   const page = openMediaPoolPage({ renameProject: async () => false });
   page.answers = () => new Response('{}', { status: 503 });
   useSavedFilms.setState({ films });
+  useProjectsAndJobs.setState(HEARD);
   useToastList.setState([], true);
   await change();
   expect(useToastList.getState().map(({ message }) => message)).toEqual(told);

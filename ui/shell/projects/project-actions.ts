@@ -44,10 +44,10 @@ export const renameFilmOfJob = async (jobId: string, name: string): Promise<void
 };
 
 export const renameProject = async (id: string, name: string): Promise<void> => {
-  const { projects, areJobsUnheard } = useProjectsAndJobs.getState();
+  const { projects, jobsLoaded, areJobsUnheard } = useProjectsAndJobs.getState();
   const film = useSavedFilms.getState().films.find((film) => film.id === id);
   const { cloudJobId } = film ?? projects.filter(isPool).find((pool) => pool.id === id) ?? {};
-  // Listed without its job only while the service is away, which would bring the old name back.
-  if (cloudJobId && areJobsUnheard) return renameFilmOfJob(cloudJobId, name);
+  // Listed without its job until the service tells its jobs, which would bring the old name back.
+  if (cloudJobId && (!jobsLoaded || areJobsUnheard)) return renameFilmOfJob(cloudJobId, name);
   return film ? renameFilm(id, name) : renameOther(id, name);
 };
