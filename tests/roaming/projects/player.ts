@@ -16,6 +16,7 @@ import {
   expectDone,
   expectOpen,
   expectSoon,
+  filmRow,
   forget,
   goOn,
   isKind,
@@ -29,9 +30,11 @@ import {
   openOne,
   pickRow,
   readCouples,
+  readTexts,
   rowNames,
   rows,
   showCouples,
+  showFilms,
   showRows,
   TABS,
   tabOf,
@@ -98,7 +101,7 @@ const actions: Action<Known>[] = [
       await showCouples(desk);
       const row = couples(desk).filter({ has: desk.page.locator(`[title^="${work.tag}"]`) });
       const own = desk.page.locator(`.crm-couple[title^="${work.tag}"]`).or(row).first();
-      const what = chance.of(['status', 'revisions', 'couple']);
+      const what = chance.of(['status', 'revisions', 'couple', 'date']);
       if (what === 'status') {
         const next = { Editing: 'In revisions', 'In revisions': 'Delivered', Delivered: 'Editing' };
         await own.locator('.crm-status').click();
@@ -107,6 +110,12 @@ const actions: Action<Known>[] = [
         await own.hover();
         await own.getByLabel('More revisions').click();
         work.note.revisions += 1;
+      } else if (what === 'date') {
+        const day = chance.of([5, 12, 19, 26]);
+        await own.getByTitle('Set wedding date').click();
+        await desk.page.keyboard.type(`09${String(day).padStart(2, '0')}2026`);
+        await desk.page.keyboard.press('Enter');
+        work.note.date = `Married September ${day}, 2026`;
       } else {
         const typed = `${work.tag} & ${chance.of(['Tom', 'Noa', 'Ben'])}`;
         await own.hover();
@@ -117,6 +126,24 @@ const actions: Action<Known>[] = [
         work.note.couple = typed;
       }
       return `${work.tag}: noted ${what}`;
+    },
+  },
+  {
+    name: 'Write something beside a film',
+    often: 2,
+    isPossible: ({ works }) => works.length > 0,
+    act: async ({ desk, works }, chance) => {
+      const work = chance.of(works);
+      const typed = `${work.tag}: ${chance.of(['waits for the song', 'wants the speech', 'paid'])}`;
+      await showFilms(desk);
+      await filmRow(desk, work)
+        .getByTitle(/^Click to .* note$/)
+        .click();
+      await desk.page.keyboard.press('Control+a');
+      await desk.page.keyboard.type(typed);
+      await desk.page.keyboard.press('Enter');
+      work.note.text = typed;
+      return `Wrote beside a film: ${typed}`;
     },
   },
 ];
@@ -242,6 +269,9 @@ const promises: UserPromise<Known>[] = [
       await showCouples(desk);
       const expected = works.map(noteText).sort();
       await expectSoon(desk, () => readCouples(desk), expected, 'the couples');
+      await showFilms(desk);
+      const texts = works.map(({ tag, note }) => `${tag}: ${note.text}`);
+      await expectSoon(desk, () => readTexts(desk, works), texts, 'what is written beside films');
     },
   },
 ];
@@ -288,7 +318,7 @@ const beginWith =
       (Object.keys(counts) as Kind[]).flatMap((kind) =>
         Array.from({ length: counts[kind] }, (_, index): Omit<Work, 'firstClip'> => {
           const tag = `${couple}${kind[0]}${index + 1}`;
-          const note: Note = { couple: '', date: '', status: 'Editing', revisions: 0 };
+          const note: Note = { couple: '', date: '', status: 'Editing', revisions: 0, text: '' };
           return { tag, id: `proj_${tag}`, kind, films: [tag], note };
         }),
       ),

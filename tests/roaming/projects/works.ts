@@ -31,6 +31,7 @@ export interface Note {
   date: string;
   status: string;
   revisions: number;
+  text: string;
 }
 
 export interface Known {
@@ -139,6 +140,32 @@ export const readCouples = async (desk: Desk): Promise<string[]> => {
 
 export const noteText = ({ tag, note: { couple, date, status, revisions } }: Work): string =>
   [couple || tag, date || 'Set wedding date', status, revisions].join(' | ');
+
+const filmRows = ({ page }: Desk) => page.locator('.crm-projects tbody tr');
+
+/** The newest film of each, with what is written beside it. */
+export const showFilms = async (desk: Desk): Promise<void> => {
+  await showView(desk, 'CRM');
+  await choose(desk.page.getByRole('tab', { name: 'Projects' }));
+};
+
+export const filmRow = (desk: Desk, { tag }: Work): Locator =>
+  filmRows(desk)
+    .filter({ has: desk.page.getByRole('heading', { name: new RegExp(`^${tag}`) }) })
+    .first();
+
+export const readTexts = async (desk: Desk, works: Work[]): Promise<string[]> => {
+  const rows = await filmRows(desk).evaluateAll((all) =>
+    all.map((row) => [
+      row.querySelector('h2')?.textContent ?? '',
+      row.querySelector('.crm-note[data-empty="false"]')?.textContent ?? '',
+    ]),
+  );
+  return works.map(({ tag }) => {
+    const [, text = 'no row'] = rows.find(([name]) => name?.startsWith(tag)) ?? [];
+    return `${tag}: ${text}`;
+  });
+};
 
 export const workOf = (works: Work[], name: string): Work => {
   const work = works.find(({ tag }) => name.startsWith(tag));
