@@ -36,6 +36,8 @@ export interface Movie {
   spare: number[];
   /** The chapter whose cut is under way at the service. */
   cutting?: string;
+  /** Its outro is made once more, and something that this needs may have been away meanwhile. */
+  remaking?: 'alone' | 'cut off';
   /** By the names of chapters, the colours that may be in their films. */
   colours: Record<string, number[]>;
 }

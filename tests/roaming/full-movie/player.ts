@@ -23,7 +23,7 @@ import {
   typeName,
 } from './page.ts';
 import { CLIPS } from './recordings.ts';
-import { remakingActions } from './remaking.ts';
+import { makeAgain, remakingActions } from './remaking.ts';
 
 const begin = async (desk: Desk): Promise<Known> => {
   const movies = await saveCouples(desk);
@@ -158,6 +158,8 @@ const promises: UserPromise<Known>[] = [
   {
     promise: 'A finished chapter stays finished',
     check: async (world) => {
+      for (const own of world.movies)
+        if (own.remaking && world.desk.isCutOff()) own.remaking = 'cut off';
       if (!(await isOnScreen(world)) || world.desk.isCutOff()) return;
       const movie = openOf(world);
       const { cutting = '' } = movie;
@@ -166,11 +168,13 @@ const promises: UserPromise<Known>[] = [
       await world.desk.until(async () => {
         // It was unplugged while a chapter was made.
         if (await again.isVisible()) await world.desk.button('Generate full movie').click();
+        await makeAgain(world);
         const shown = await pills(world);
         const others = shown.filter((pill) => pill === 'Setup' || pill === 'Failed');
         movie.isDone = shown.every((pill) => pill === 'Done');
         return others.length <= (cut === 'Setup' || cut === 'Failed' ? 1 : 0);
       }, 'all chapters to be as they were');
+      if (movie.isDone) delete movie.remaking;
     },
   },
   {

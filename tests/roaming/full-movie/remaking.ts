@@ -35,6 +35,17 @@ const showFiles = async (card: Locator): Promise<void> => {
 
 const pill = (card: Locator, text: string | RegExp) => card.locator('.hm-pill', { hasText: text });
 
+/** What was away may have ended its making: then its user begins it once more. */
+export const makeAgain = async (world: World): Promise<void> => {
+  const card = cardOf(world, outroOf(world) ?? '');
+  if (openOf(world).remaking !== 'cut off' || !(await pill(card, 'Failed').isVisible())) return;
+  await setOpen(card, true);
+  await card.getByRole('button', { name: 'Back to files and song' }).click();
+  await pill(card, 'Ready').waitFor();
+  await setOpen(card, false);
+  await generate(world, false);
+};
+
 /** Finished chapters are changed, and made again. */
 export const remakingActions: Action<Known>[] = [
   {
@@ -82,14 +93,10 @@ export const remakingActions: Action<Known>[] = [
       await pill(card, 'Ready').waitFor();
       await setOpen(card, false);
       await note(world);
-      const isLeft = below(2) === 0;
-      await generate(world, !isLeft);
-      if (isLeft) {
-        await openOther(world);
-        await openMovie(world, movie);
-        await world.desk.until(() => canExport(world), `the next film of ${name}`);
-      }
-      return `${movie.name}: made ${name} again${isLeft ? ' while the other movie was open' : ''}`;
+      const goesOn = below(3) > 0;
+      await generate(world, !goesOn);
+      if (goesOn) movie.remaking = 'alone';
+      return `${movie.name}: ${goesOn ? 'began to make' : 'made'} ${name} again`;
     },
   },
   {
