@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { BoardRow, EditWindow } from '../../../common/films/review.ts';
 import { boardSource, smallReview } from '../../../tests/support/board.ts';
-import { clipSpeed } from './clip-speed.ts';
+import { clipSpeed, speedForShot } from './clip-speed.ts';
 import { type FilmEntry, filmEntries } from './film-entries.ts';
 import { shotSettingsKey } from './shot-settings.ts';
 import { shotTiming } from './shot-timing.ts';
@@ -31,6 +31,14 @@ const timed = (row: BoardRow, { edits = {}, fps = 25, lenient = false } = {}) =>
   const entry = filmEntries(source).at(-1);
   return entry && shotTiming(source, entry, { lenient });
 };
+
+test('a shot that does not tell the rate of its file plays as others of it, before that is read', () => {
+  const review = smallReview();
+  Object.assign(review.selections?.[0] ?? {}, { file: 'B1.mp4', source_fps: 50 });
+  const shot = { duration: 3, path: '/day/B1.mp4', row: { file: 'B1.mp4' }, requestedSpeed: 0.5 };
+  const speeds = [25, 0].map((fps) => speedForShot(boardSource({}, review, fps), shot));
+  expect(speeds).toEqual([1, 0.5]);
+});
 
 const window = (changes: Partial<EditWindow>): BoardRow => ({
   edit_window: { version: 1, start: 5, end: 6.5, candidate_start: 4, candidate_end: 8, ...changes },
