@@ -82,7 +82,11 @@ export const readHeard = async (
   const heardSeconds = { ...SECONDS, count: seconds };
   const { stdout } = await run(
     'ffmpeg',
-    ['-v', 'error', '-i', film, '-vn', '-ac', '1', '-ar', `${RATE}`, '-f', 'f32le', '-'],
+    [
+      ...['-v', 'error', '-i', film, '-vn', '-ac', '1', '-ar', `${RATE}`],
+      // Sound that begins after the first picture would be heard early.
+      ...['-af', 'aresample=async=1:first_pts=0', '-f', 'f32le', '-'],
+    ],
     { encoding: 'buffer', maxBuffer: 2 ** 28 },
   );
   const samples = new Float32Array(new Uint8Array(stdout).buffer);
