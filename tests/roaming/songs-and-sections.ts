@@ -156,7 +156,7 @@ export const sectionAndSongActions = ({
         const { desk, open } = world;
         const name = of(await sectionNames(desk));
         const chip = chipOf(desk, name);
-        const count = Number((await chip.textContent())?.match(/\d+$/)?.[0]);
+        const count = Number(await chip.locator('small').innerText());
         const tagged = async () =>
           (
             await cards(world).evaluateAll((all) =>
