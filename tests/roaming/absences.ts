@@ -63,6 +63,8 @@ export const THINGS: Record<string, Thing> = {
     isLeft: true,
     // It is noticed with the next question to the service, by a window that may be a new one then.
     giveBack: async (desk) => {
+      // It may have gone meanwhile: then nobody hears that the session has ended.
+      await desk.reconnect();
       const isAtSignIn = async () => {
         const press = desk.button('Log in').click({ timeout: 2000 });
         await press.catch(() => {});
