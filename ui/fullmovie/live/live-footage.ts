@@ -97,7 +97,10 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
     const chosen = withOnlySection(noteMoved(files, moved), now);
     const next = withFootage(preserveTagStamps(now.footage, chosen));
     const isOther = filmedIn(next) !== filmedIn(now);
-    change({ ...(moved.size > 0 && now), ...next, ...(isOther && { result: null }) });
+    // While it has a film it is offered nothing: a clip that came and went meanwhile would come again.
+    const sharedOfferedPaths = [...new Set([...(now.sharedOfferedPaths ?? []), ...before])];
+    const changes = { ...next, sharedOfferedPaths, ...(isOther && { result: null }) };
+    change({ ...(moved.size > 0 && now), ...changes });
     void remember(files.filter(({ path }) => !before.has(path)));
   };
 

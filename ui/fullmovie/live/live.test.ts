@@ -315,3 +315,14 @@ test('a sound recorder whose drive went away is found in another folder, and the
   expect(part().result?.hasRecorder).toBe(true);
   expect(live.recordersAway.state.getState().offline.size).toBe(0);
 });
+
+test('a clip that is taken out of a finished chapter stays out', async () => {
+  const { live, part } = openLive(2);
+  const { footage = [] } = part();
+  live.footage.changeFiles([...footage, { path: '/2.mp4', name: '2.mp4', tag: 'party' }]);
+  await live.preparing.run();
+  live.footage.changeFiles(footage);
+  // The wedding still has it.
+  await new Promise((look) => setTimeout(look, 20));
+  expect(part().files).toEqual(['/0.mp4', '/1.mp4']);
+});
