@@ -6,10 +6,10 @@ import { ErrorBoundary } from '../../kit/error-boundary.tsx';
 import { useMoreToComeHint } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';
-import { savedProjectForJob } from '../opening/project-order.ts';
 import { showProduct } from '../product.ts';
 import { useCloudFilms } from '../projects/cloud-films.tsx';
 import { buildProjectRows } from '../projects-list/rows.ts';
+import { projectOfFilm } from '../projects-list/what-goes.ts';
 import type { SavedProject } from './couple.ts';
 import { CrmEmptyState } from './crm-empty-state.tsx';
 import type { CrmBook } from './crm-records.ts';
@@ -72,7 +72,7 @@ export const AllProjects = ({ jobs, projects, saved, book }: Props) => {
                 <JobRow
                   key={job.jobId}
                   job={job}
-                  project={savedProjectForJob(saved, job)}
+                  project={projectOfFilm(saved, job)}
                   book={book}
                   download={cloudFilms.downloadOf(job)}
                   {...cloudFilms.actions}

@@ -30,6 +30,14 @@ export interface Goods {
   next?: CloudJob;
 }
 
+/** The one that made a film, be it its last or an earlier one. */
+export const projectOfFilm = <Project extends ProjectIndexEntry | LegacyProject>(
+  projects: Project[],
+  job: CloudJob,
+): Project | undefined =>
+  savedProjectForJob(projects, job) ??
+  projects.find((project) => 'madeFilms' in project && job.jobId in (project.madeFilms ?? {}));
+
 /** The project of this computer that each job is a film of, or of whose chapters. */
 const ownersOf = ({ films, projects, jobs }: Lists) => {
   const owners = new Map<string, string>();
@@ -41,8 +49,7 @@ const ownersOf = ({ films, projects, jobs }: Lists) => {
   const others = [...films, ...projects.filter((project) => !isFullMovie(project))];
   for (const job of jobs) {
     if (owners.has(job.jobId)) continue;
-    const earlier = projects.find((project) => job.jobId in madeFilmsOf(project));
-    const owner = savedProjectForJob(others, job) ?? earlier;
+    const owner = projectOfFilm(others, job);
     if (owner?.id) owners.set(job.jobId, owner.id);
   }
   return owners;

@@ -95,6 +95,13 @@ const OTHERS = ['other', 'other_pool', 'job_nobody', 'job_other'];
 const project = { name: 'The day', projectId: 'day' };
 const cloud = ', including its files on the cloud';
 
+/** Before the lists are asked for again. */
+const removeUnasked = async () => {
+  const stop = useQuestion.subscribe(({ question }) => question?.answer({ isYes: true }));
+  await removeWedding(project);
+  stop();
+};
+
 test.each<[string, () => Doomed, string[]]>([
   [
     'a film with its rounds and each job that it ever had',
@@ -294,15 +301,16 @@ test.each<[string, () => unknown]>([
   expect(await remove(project)).toEqual([]);
   expect(left()).toEqual(['day', 'job_1']);
   expect(told()).toEqual([expect.stringMatching('can’t be deleted')]);
+  service = 'there';
+  await removeUnasked();
+  expect(left()).toEqual([]);
 });
 
 test('a film that is deleted before the service has told its jobs goes with them all', async () => {
   putFilm('day', { files: clips, cloudJobId: 'job_1', drafts: [{}] });
   putJob('job_1', { clientProjectId: 'day' });
   await refreshProjects();
-  const stop = useQuestion.subscribe(({ question }) => question?.answer({ isYes: true }));
-  await removeWedding(project);
-  stop();
+  await removeUnasked();
   expect(left()).toEqual([]);
 });
 

@@ -187,24 +187,25 @@ export type Doomed = { name: string } & ({ projectId: string } | { job: CloudJob
 /** Longer than the list may take. */
 const WAIT_MS = 60_000;
 
+/** While the service is away nobody lists a project's jobs, which would bring it back. */
+const isOutOfReach = (doomed: Doomed): boolean =>
+  useProjectsAndJobs.getState().areJobsUnheard &&
+  ('job' in doomed || tellsOfJob(doomed.projectId, listsNow()));
+
 /** Until the service has told its films once, nobody knows which of them belong to a project. */
-const hearOfJobs = async (name: string): Promise<void> => {
-  if (useProjectsAndJobs.getState().jobsLoaded) return;
+const hearOfJobs = async (name: string, doomed: Doomed): Promise<void> => {
+  // One that was away a moment ago may be there again.
+  if (useProjectsAndJobs.getState().jobsLoaded && !isOutOfReach(doomed)) return;
   const message = `Asking the Tovix service what belongs to “${name}”…`;
   const notice = addToast({ message, durationMs: WAIT_MS });
   await refreshJobs();
   dismissToast(notice);
 };
 
-/** While the service is away nobody lists a project's jobs, which would bring it back. */
-const isOutOfReach = (doomed: Doomed): boolean =>
-  useProjectsAndJobs.getState().areJobsUnheard &&
-  ('job' in doomed || tellsOfJob(doomed.projectId, listsNow()));
-
 /** Asks first, but for a draft that is empty. */
 export const removeWedding = async (doomed: Doomed): Promise<void> => {
   const name = doomed.name || 'Untitled';
-  await Promise.all([refreshFilms(), hearOfJobs(name)]);
+  await Promise.all([refreshFilms(), hearOfJobs(name, doomed)]);
   if (isOutOfReach(doomed)) {
     const message = useSession.getState().hasExpired
       ? `Your sign-in has expired: log in again to delete “${name}”.`
