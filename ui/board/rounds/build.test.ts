@@ -166,6 +166,15 @@ test('a round that cannot have its speech keeps what was changed of it, and name
   );
 });
 
+test('music that cannot be mixed names the song that is away', async () => {
+  const bed = { build: () => Promise.reject(new Error('Music file is unavailable')) };
+  const { board } = openBoard({}, { bed });
+  await settle();
+  renders.gone.add('/song.mp3');
+  await board.build.generate();
+  expect(board.build.state.getState().error?.message).toContain('1 file is offline: song.mp3');
+});
+
 test('a round that was rendered when its page was left is finished by the next one', async () => {
   const made = { initialRoundPreparedJobId: 'job_1' };
   const onAccepted = vi.fn();

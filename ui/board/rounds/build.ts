@@ -12,7 +12,7 @@ import { speechFiles } from '../../documentary/model/build-input.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
 import type { Bed } from '../../film/music-bed.ts';
-import { missingFiles } from '../../media/missing-files.ts';
+import { FilesOffline, missingFiles } from '../../media/missing-files.ts';
 import type { BoardChanges } from '../changes.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
@@ -140,7 +140,10 @@ export const createBuild = (parts: BuildParts): Build => {
   };
 
   const findMusic = async (): Promise<string> => {
-    const mixed = await bed.build();
+    const mixed = await bed.build().catch(async (error) => {
+      const away = await missingFiles(film.getState().songs.map(({ path }) => path));
+      throw away.length > 0 ? new FilesOffline(away) : error;
+    });
     if (!mixed) throw new Error(NO_MUSIC.message);
     return mixed.path;
   };
