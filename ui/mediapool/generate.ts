@@ -119,7 +119,9 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
     if (signal.aborted) return void cancelJob(jobId, BY_CUSTOMER);
     useMediaPoolRun.setState({ jobId, progress: QUEUED_PCT, stage: 'Starting' });
     listQueued({ jobId, name });
-    void keepFilm(id, { cloudJobId: jobId, awaitedJobId: jobId });
+    // A film that is there keeps its own job: this one may never become another.
+    const cloudJobId = project.outputPath ? project.cloudJobId : jobId;
+    void keepFilm(id, { cloudJobId, awaitedJobId: jobId });
     void pollCloudJob(jobId, made);
   } catch (error) {
     if (signal.aborted || isAbort(error)) return;

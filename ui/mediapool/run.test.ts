@@ -248,6 +248,16 @@ test('an upload that is cancelled never becomes a film', async () => {
   expect(paths).not.toContain('/jobs/job_1/submit');
 });
 
+test('the film before one that is cancelled is still known by its own job', async () => {
+  const { page } = openProject();
+  const before = { cloudJobId: 'job_0', outputPath: '/film.mp4' };
+  useMediaPool.setState(before);
+  await startSectionsGenerate();
+  await cancelMediaPoolRun({ isTrusted: true });
+  expect(useMediaPool.getState()).toMatchObject(before);
+  expect(page.disk.get('proj_a')).toMatchObject(before);
+});
+
 test('who signs out during an upload ends its job, and hears of it with the project', async () => {
   const { page, service } = openProject({ makeProxy: () => new Promise(() => {}) });
   void startSectionsGenerate();

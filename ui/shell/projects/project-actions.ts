@@ -39,7 +39,10 @@ export const renameFilmOfJob = async (jobId: string, name: string): Promise<void
   const film = useSavedFilms.getState().films.find(({ cloudJobId }) => cloudJobId === jobId);
   if (film) return renameFilm(film.id, name);
   const { projects } = useProjectsAndJobs.getState();
-  const pool = projects.filter(isPool).find(({ cloudJobId }) => cloudJobId === jobId);
+  const pool = projects.find(
+    (project) =>
+      project.type === undefined && [project.cloudJobId, project.awaitedJobId].includes(jobId),
+  );
   if (pool?.id) await renameOther(pool.id, name);
 };
 
