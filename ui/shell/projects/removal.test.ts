@@ -8,6 +8,8 @@ import { useToastList } from '../../kit/toasts.tsx';
 import { refreshJobs, refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useSession } from '../../service/session.ts';
+import type { Highlights } from '../../veloran/flow/highlights.ts';
+import { useOpenFilm } from '../open-film.ts';
 import { useQuestion } from '../question.tsx';
 import { type Doomed, removeWedding } from './removal.ts';
 
@@ -329,4 +331,25 @@ test('a project that the disk keeps is no success', async () => {
   page.disk.set('day', { mpClips: clips });
   await remove(project);
   expect(told()).toEqual(['Delete failed']);
+});
+
+test('an open film that the service keeps is on screen again', async () => {
+  putFilm('day', { files: clips, cloudJobId: 'job_1' });
+  putJob('job_1', { clientProjectId: 'day' });
+  const shown: unknown[] = [];
+  const flowOf = (projectId: string | null, files: typeof clips) => {
+    const isOf = (id: string) => id === projectId;
+    const replace = (film: ProjectRecord | null) => shown.push(film?.id ?? 'empty');
+    const film = { getState: () => ({ projectId, files, songs: [] }) };
+    return { film, project: { isOf, replace } } as unknown as Highlights;
+  };
+  useOpenFilm.setState({ flow: flowOf('day', clips) });
+  const stop = useOpenFilm.subscribe(
+    ({ flow }) => flow ?? useOpenFilm.setState({ flow: flowOf(null, []) }),
+  );
+  service = 'refuses';
+  await remove(project);
+  stop();
+  useOpenFilm.setState({ flow: null });
+  expect(shown).toEqual(['empty', 'day']);
 });

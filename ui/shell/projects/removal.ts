@@ -166,15 +166,23 @@ const removeGoods = async (goods: Goods, audit?: AuditInfo): Promise<boolean> =>
   return isFilm ? removeFilm(id, jobIds) : removeProject(id);
 };
 
+/** A film that could not be removed is on screen again, unless its user has begun another. */
+const reopen = (id: string): void => {
+  // Not there yet where the service refused at once.
+  const { songs = [], files = [] } = useOpenFilm.getState().flow?.film.getState() ?? {};
+  const film = tovixProjectStorage.loadProject(id);
+  if (film && songs.length + files.length === 0) replaceFilm(film);
+};
+
 const removeAndList = async (goods: Goods, audit?: AuditInfo): Promise<boolean> => {
-  try {
-    return await removeGoods(goods, audit);
-  } catch {
-    // The storage told the user.
-    return false;
-  } finally {
-    await Promise.all([refreshFilms(), refreshProjects()]);
-  }
+  const { projectId: id } = goods;
+  const owner = getUserId();
+  const wasOpen = id !== null && useOpenFilm.getState().flow?.project.isOf(id);
+  // The storage told the user what failed.
+  const isRemoved = await removeGoods(goods, audit).catch(() => false);
+  if (wasOpen && !isRemoved && getUserId() === owner) reopen(id);
+  await Promise.all([refreshFilms(), refreshProjects()]);
+  return isRemoved;
 };
 
 /** Names what goes with a film before it goes. */
