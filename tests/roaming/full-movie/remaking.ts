@@ -15,13 +15,16 @@ import {
   openOther,
   setOpen,
 } from './page.ts';
-import { clipsFor, fileOfClip } from './recordings.ts';
+import { CLIPS, clipsFor, fileOfClip } from './recordings.ts';
 
 const outroOf = (world: World): string | undefined => {
   const { chapters, colours, firstClip } = openOf(world);
   const [clip = -1] = clipsFor('outro', firstClip);
   return chapters.find(({ name }) => colours[name]?.includes(clip))?.name;
 };
+
+/** What is exported meanwhile still has the clips that are taken out. */
+const isFree = ({ exports, open }: World): boolean => exports.every(({ id }) => id !== open);
 
 /** Of which a clip can go. */
 const longNames = (world: World): string[] =>
@@ -34,6 +37,26 @@ const showFiles = async (card: Locator): Promise<void> => {
 };
 
 const pill = (card: Locator, text: string | RegExp) => card.locator('.hm-pill', { hasText: text });
+
+const clipIn = (card: Locator, { desk }: World, path: string): Locator =>
+  card.locator(`[data-path="${join(desk.drive, path)}"]`);
+
+/** The last one, which is free for other chapters then; its user may have meant it to stay. */
+const takeOut = async (world: World, card: Locator, name: string): Promise<number> => {
+  const movie = openOf(world);
+  const clip = movie.colours[name]?.pop() ?? -1;
+  const own = clipIn(card, world, join(movie.folder, fileOfClip(clip)));
+  const remove = async () => {
+    await own.hover();
+    await own.getByTitle('Remove clip').click();
+    await own.waitFor({ state: 'detached' });
+  };
+  await remove();
+  await world.desk.page.keyboard.press('Control+z');
+  await own.waitFor();
+  await remove();
+  return clip;
+};
 
 /** What was away may have ended its making: then its user begins it once more. */
 export const makeAgain = async (world: World): Promise<void> => {
@@ -72,10 +95,13 @@ export const remakingActions: Action<Known>[] = [
     },
   },
   {
-    name: 'Make the outro again with a clip more',
+    name: 'Make the outro again with other clips',
     often: 0.5,
     isPossible: async (world) =>
-      (await canExport(world)) && outroOf(world) !== undefined && openOf(world).spare.length > 0,
+      (await canExport(world)) &&
+      outroOf(world) !== undefined &&
+      openOf(world).spare.length > 0 &&
+      isFree(world),
     act: async (world, { below }) => {
       const movie = openOf(world);
       const name = outroOf(world) ?? '';
@@ -83,10 +109,12 @@ export const remakingActions: Action<Known>[] = [
       await setOpen(card, true);
       await card.getByRole('button', { name: `New ${name.toLowerCase()}` }).click();
       const [clip = -1] = movie.spare.splice(0, 1);
-      const path = join(world.desk.drive, movie.folder, fileOfClip(clip));
-      await chooseFromDrive(world, path);
+      const isExchanged = (movie.colours[name]?.length ?? 0) > CLIPS.outro;
+      if (isExchanged) movie.spare.push(await takeOut(world, card, name));
+      const path = join(movie.folder, fileOfClip(clip));
+      await chooseFromDrive(world, join(world.desk.drive, path));
       await card.getByRole('button', { name: 'Add', exact: true }).click();
-      const added = card.locator(`[data-path="${path}"]`);
+      const added = clipIn(card, world, path);
       await added.waitFor();
       if (!/is-tagged/.test((await added.getAttribute('class')) ?? '')) await added.click();
       movie.colours[name]?.push(clip);
@@ -101,30 +129,20 @@ export const remakingActions: Action<Known>[] = [
   },
   {
     name: 'Take a clip out of a Live chapter',
-    // What is exported meanwhile still has it.
     isPossible: async (world) =>
-      (await isOnScreen(world)) &&
-      world.exports.every(({ id }) => id !== world.open) &&
-      longNames(world).length > 0,
+      (await isOnScreen(world)) && isFree(world) && longNames(world).length > 0,
     act: async (world, { of }) => {
-      const { desk } = world;
       const movie = openOf(world);
       const name = of(longNames(world));
-      const clip = movie.colours[name]?.pop() ?? -1;
       const card = cardOf(world, name);
       await setOpen(card, true);
       const files = card.locator('.mp-card');
       const back = card.getByTitle('View files');
       await files.first().or(back).waitFor();
       if (await back.isVisible()) await back.click();
-      const path = join(desk.drive, movie.folder, fileOfClip(clip));
-      const own = card.locator(`[data-path="${path}"]`);
-      await own.hover();
-      await own.getByTitle('Remove clip').click();
-      await own.waitFor({ state: 'detached' });
+      movie.spare.push(await takeOut(world, card, name));
       await pill(card, 'Ready').waitFor();
       await setOpen(card, false);
-      movie.spare.push(clip);
       await note(world);
       return `${movie.name}: ${name} has a clip less`;
     },
