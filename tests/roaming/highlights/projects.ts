@@ -40,8 +40,8 @@ const removeFilm = async (world: World, film: Film): Promise<string> => {
   const text = await question.locator('p').innerText();
   await question.getByRole('button', { name: 'Delete', exact: true }).click();
   await question.waitFor({ state: 'hidden' });
-  films.splice(films.indexOf(film), 1);
   await desk.until(async () => !(await projectIds(world)).includes(film.id), 'it to go');
+  films.splice(films.indexOf(film), 1);
   await desk.page.keyboard.press('Escape');
   return text;
 };
