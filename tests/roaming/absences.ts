@@ -23,6 +23,9 @@ const HELD = [{ work: 'jobs' }, { work: 'revisions' }, { path: '/jobs/*/upload-s
 /** By their actions, in the order in which they are made. */
 const FILMS = ['Generate a film', 'Wait for the film', 'Export the whole film'];
 
+/** From what a start shows to where most is done. */
+const WAYS_BACK = ['Open the Studio', 'Back to the picks'];
+
 /** What was refused does not come any more when all has been there again for so long. */
 const PATIENCE_SECONDS = 25;
 
@@ -92,7 +95,7 @@ const linesOf = async ({ browser }: Desk): Promise<string[]> => {
  * away, or it is refused: then its user is told why, and it can be done when all is there again.
  */
 export const absencesOf = <Known extends object>(
-  { goOn }: Player<Known>,
+  { goOn, actions }: Player<Known>,
   names: string[],
   seconds: number,
 ): Absences<Known> => {
@@ -100,6 +103,7 @@ export const absencesOf = <Known extends object>(
   const cases = names.flatMap((name) =>
     (THINGS[name]?.fromStart ? [0] : [0, 0.4]).map((after) => ({ name, after })),
   );
+  const ways = WAYS_BACK.flatMap((name) => actions.find((action) => action.name === name) ?? []);
   let isSpent = false;
   /** What is made next, with all there again. */
   let later: string[] = [];
@@ -147,6 +151,13 @@ export const absencesOf = <Known extends object>(
       if (fromStart) {
         await take(desk);
         await goOn(world);
+        for (const way of ways)
+          if (!(await isPossible(world, action)) && (await isPossible(world, way)))
+            await way.act(world, chance);
+        if (!(await isPossible(world, action))) {
+          await giveBack(desk);
+          return `After a start nothing is there for: ${action.name}`;
+        }
       }
       let said: string[] = [];
       const absence = (async () => {

@@ -124,6 +124,10 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
     },
     start,
     quit: async () => {
+      // Tovix ends with its last window.
+      const pages = app.browser.contexts().flatMap((context) => context.pages());
+      for (const page of pages)
+        if (page.url().includes('/studio.html')) await page.close({ runBeforeUnload: true });
       const code = await app.close();
       if (code !== 0) errors.push(`The application ended with ${code}:\n${app.output()}`);
     },
