@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { crowding, patienceMs } from '../support/patience.ts';
 import type { Desk } from './desk.ts';
 import { type Absences, type Action, isPossible, type Player, type World } from './engine.ts';
+import { HAPPENED, STARTED } from './happenings.ts';
 
 /** Something that films need, how it goes away and how it comes back. */
 interface Thing {
@@ -114,6 +115,7 @@ export const absencesOf = <Known extends object>(
   };
 
   return {
+    happened: names.every((name) => THINGS[name]?.fromStart) ? [...HAPPENED, STARTED] : HAPPENED,
     isSpent: () => {
       const was = isSpent;
       isSpent = false;

@@ -6,7 +6,7 @@ import type { StageOptions } from '../app/harness.ts';
 import { createChance } from '../support/chance.ts';
 import { removeFolder } from '../support/remove-folder.ts';
 import { type Desk, openDesk } from './desk.ts';
-import { HAPPENED, happeningsTo } from './happenings.ts';
+import { happeningsTo } from './happenings.ts';
 import { promisesOfAll } from './promises.ts';
 
 /**
@@ -92,6 +92,8 @@ export interface RoamOptions<Known extends object = object> {
 }
 
 export interface Absences<Known extends object = object> {
+  /** The names of what happens with each. */
+  happened: string[];
   /** Chosen in place of what is done on a working day; null: all was tried that is possible now. */
   choose: (world: World<Known>, actions: Action<Known>[]) => Promise<Action<Known> | null>;
   /** Something was refused halfway, and done again: what is known of the world is no longer sure. */
@@ -219,8 +221,7 @@ export const roam = async <Known extends object>(
       const told = await (absences?.during(world, action, chance) ?? action.act(world, chance));
       say(`${place}  ${told} (${((Date.now() - began) / 1000).toFixed(1)} s)`);
       for (const { promise, after, check } of promises) {
-        const isAfter = (name: string) =>
-          name === action.name || (absences && HAPPENED.includes(name));
+        const isAfter = (name: string) => name === action.name || absences?.happened.includes(name);
         if (after && !after.some(isAfter)) continue;
         where = promise;
         await check(world);

@@ -3,6 +3,8 @@ import type { Action, Player, World } from './engine.ts';
 
 /** To what films need. */
 export const HAPPENED = ['The drive is unplugged', 'The service is away', 'All is there again'];
+/** Late with its list of jobs. */
+export const STARTED = 'Start while the service is slow';
 const [UNPLUGGED = '', SILENT = '', RECONNECTED = ''] = HAPPENED;
 
 /** What happens to people, whatever they work on. */
@@ -63,7 +65,7 @@ export const happeningsTo = <Known extends object>({
       },
     },
     {
-      name: 'Start while the service is slow',
+      name: STARTED,
       often: 0.25,
       act: async (world) => {
         const { desk } = world;

@@ -56,7 +56,8 @@ export const monitorActions: Action<Known>[] = [
   {
     name: 'Watch the ceremony while it is exported',
     often: 0.5,
-    isPossible: canExportCeremony,
+    // That of the whole film exports it as well.
+    isPossible: async (world) => world.exports.length === 0 && (await canExportCeremony(world)),
     act: async (world) => {
       const { page, until } = world.desk;
       const movie = openOf(world);
