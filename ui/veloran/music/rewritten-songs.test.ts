@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import type { FileStamp } from '../../../common/bridge/media.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { smallReview } from '../../../tests/support/board.ts';
@@ -55,6 +56,21 @@ test('a step that brings a song back as it was read before has its new music too
   await vi.advanceTimersByTimeAsync(1000);
   expect(film.getState().songs).toMatchObject([{ duration: 70, file }]);
   stop();
+});
+
+test('a song that was away as it was chosen has its length once it is there', async () => {
+  const statFile = vi.fn(async (): Promise<FileStamp | null> => null);
+  const probeDurations = async () => ({ durationsByPath: { '/song.wav': 70 } });
+  vi.stubGlobal('window', { desktopBridge: { statFile, probeDurations } });
+  const film = createStore<FlowState>(() => restoreFilm({ songs: [{ path: '/song.wav' }] }));
+  const { take } = createRewrittenSongs(film, (songs: Song[]) => film.setState({ songs }));
+  const lengthNow = async () => {
+    await take();
+    return film.getState().songs[0]?.duration;
+  };
+  expect(await lengthNow()).toBe(0);
+  statFile.mockResolvedValue({ size: 2, mtimeMs: 2 });
+  expect(await lengthNow()).toBe(70);
 });
 
 test('nobody waits for ever for a drive that does not answer', async () => {

@@ -3,7 +3,7 @@ import type { Song } from '../../../common/films/songs.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { isOnItsWay } from '../../film/making.ts';
-import { withSongRewritten } from '../../film/model/song-list.ts';
+import { withDuration, withSongRewritten } from '../../film/model/song-list.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { LONGEST_LOOK_MS } from '../../media/files-online.ts';
 import { inTime } from '../../shared/in-time.ts';
@@ -53,6 +53,13 @@ export const createRewrittenSongs = (
     film.setState(({ songs }) => ({
       songs: mapSame(songs, (song) => (isOf(song) && !song.file ? { ...song, file: stamp } : song)),
     }));
+    // One that was away as it was chosen has no length yet, and no place in a film without it.
+    if (film.getState().songs.some((song) => isOf(song) && song.duration === 0)) {
+      const length = await lengthOf(path).catch(() => 0);
+      const { songs } = film.getState();
+      const known = withDuration(songs, path, length);
+      if (known !== songs) changeSongs(known);
+    }
     const isOld = ({ file }: Song) => file !== undefined && !isSameStamp(file, stamp);
     if (!film.getState().songs.some((song) => isOf(song) && isOld(song))) return;
     const file = await settledStamp(path, stamp);
