@@ -2,6 +2,7 @@ import { strict as assert } from 'node:assert';
 import { existsSync, readdirSync, renameSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import type { Locator } from 'playwright-core';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import type { Action } from '../engine.ts';
 import { fillFolder } from '../footage.ts';
@@ -69,14 +70,18 @@ const isBeingCut = async (world: World): Promise<boolean> => {
 const chapterNames = async (world: World): Promise<string[]> =>
   (await look(world)).map(({ name }) => name);
 
-const addSpoken = async (world: World) => {
-  const { desk } = world;
-  const { firstClip, folder } = openOf(world);
-  const added = await addLive(world, clipsFor('speech', firstClip));
-  const recorder = added.card.getByRole('region', { name: 'Sound recorder' });
-  await chooseFromDrive(world, join(desk.drive, folder, 'TOAST.wav'));
+export const recorderIn = (card: Locator) => card.getByRole('region', { name: 'Sound recorder' });
+
+export const addRecorder = async (world: World, card: Locator): Promise<void> => {
+  const recorder = recorderIn(card);
+  await chooseFromDrive(world, join(world.desk.drive, openOf(world).folder, 'TOAST.wav'));
   await recorder.getByRole('button', { name: 'Choose files' }).click();
   await recorder.getByText('TOAST.wav').waitFor();
+};
+
+const addSpoken = async (world: World) => {
+  const added = await addLive(world, clipsFor('speech', openOf(world).firstClip));
+  await addRecorder(world, added.card);
   return added;
 };
 
@@ -89,10 +94,11 @@ export const liveNames = (world: World): string[] => {
     .filter((name) => clips.includes(colours[name]?.[0] ?? -1));
 };
 
-const hasSpeech = (world: World): boolean => {
+/** The chapter with a recorder. */
+export const speechOf = (world: World): string | undefined => {
   const { firstClip, chapters, colours } = openOf(world);
   const [speech = -1] = clipsFor('speech', firstClip);
-  return chapters.some(({ name }) => colours[name]?.includes(speech));
+  return chapters.find(({ name }) => colours[name]?.includes(speech))?.name;
 };
 
 export const chapterActions: Action<Known>[] = [
@@ -217,7 +223,7 @@ export const chapterActions: Action<Known>[] = [
   },
   {
     name: 'Add a Live chapter with a recorder, and prepare it behind another movie',
-    isPossible: async (world) => (await canExport(world)) && !hasSpeech(world),
+    isPossible: async (world) => (await canExport(world)) && !speechOf(world),
     act: async (world) => {
       const movie = openOf(world);
       const { name, card } = await addSpoken(world);
@@ -233,7 +239,7 @@ export const chapterActions: Action<Known>[] = [
   {
     name: 'Cancel a chapter that is prepared, and prepare it again',
     often: 0.5,
-    isPossible: async (world) => (await canExport(world)) && !hasSpeech(world),
+    isPossible: async (world) => (await canExport(world)) && !speechOf(world),
     act: async (world) => {
       const movie = openOf(world);
       const { name, card } = await addSpoken(world);

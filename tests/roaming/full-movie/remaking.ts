@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import type { Action } from '../engine.ts';
-import { liveNames } from './chapters.ts';
+import { addRecorder, liveNames, recorderIn, speechOf } from './chapters.ts';
 import type { Known, World } from './movies.ts';
 import {
   canExport,
@@ -34,6 +34,14 @@ const longNames = (world: World): string[] =>
 const showFiles = async (card: Locator): Promise<void> => {
   await setOpen(card, true);
   await card.getByTitle(/^View files/).click();
+};
+
+/** Whether it has been made or not. */
+const showClips = async (card: Locator): Promise<void> => {
+  await setOpen(card, true);
+  const back = card.getByTitle('View files');
+  await card.locator('.mp-card').first().or(back).waitFor();
+  if (await back.isVisible()) await back.click();
 };
 
 const pill = (card: Locator, text: string | RegExp) => card.locator('.hm-pill', { hasText: text });
@@ -135,16 +143,28 @@ export const remakingActions: Action<Known>[] = [
       const movie = openOf(world);
       const name = of(longNames(world));
       const card = cardOf(world, name);
-      await setOpen(card, true);
-      const files = card.locator('.mp-card');
-      const back = card.getByTitle('View files');
-      await files.first().or(back).waitFor();
-      if (await back.isVisible()) await back.click();
+      await showClips(card);
       movie.spare.push(await takeOut(world, card, name));
       await pill(card, 'Ready').waitFor();
       await setOpen(card, false);
       await note(world);
       return `${movie.name}: ${name} has a clip less`;
+    },
+  },
+  {
+    name: 'Take a recorder out and put it back',
+    often: 0.5,
+    isPossible: async (world) => (await canExport(world)) && speechOf(world) !== undefined,
+    act: async (world) => {
+      const name = speechOf(world) ?? '';
+      const card = cardOf(world, name);
+      await showClips(card);
+      await recorderIn(card).getByRole('button', { name: 'Remove TOAST.wav' }).click();
+      await pill(card, 'Ready').waitFor();
+      await addRecorder(world, card);
+      await pill(card, 'Ready').waitFor();
+      await setOpen(card, false);
+      return `${openOf(world).name}: took the recorder out of ${name}, and put it back`;
     },
   },
 ];
