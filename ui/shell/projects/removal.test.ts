@@ -338,10 +338,9 @@ test('an open film that the service keeps is on screen again', async () => {
   putJob('job_1', { clientProjectId: 'day' });
   const shown: unknown[] = [];
   const flowOf = (projectId: string | null, files: typeof clips) => {
-    const isOf = (id: string) => id === projectId;
     const replace = (film: ProjectRecord | null) => shown.push(film?.id ?? 'empty');
     const film = { getState: () => ({ projectId, files, songs: [] }) };
-    return { film, project: { isOf, replace } } as unknown as Highlights;
+    return { film, project: { replace } } as unknown as Highlights;
   };
   useOpenFilm.setState({ flow: flowOf('day', clips) });
   const stop = useOpenFilm.subscribe(

@@ -177,7 +177,7 @@ const reopen = (id: string): void => {
 const removeAndList = async (goods: Goods, audit?: AuditInfo): Promise<boolean> => {
   const { projectId: id } = goods;
   const owner = getUserId();
-  const wasOpen = id !== null && useOpenFilm.getState().flow?.project.isOf(id);
+  const wasOpen = id !== null && useOpenFilm.getState().flow?.film.getState().projectId === id;
   // The storage told the user what failed.
   const isRemoved = await removeGoods(goods, audit).catch(() => false);
   if (wasOpen && !isRemoved && getUserId() === owner) reopen(id);
