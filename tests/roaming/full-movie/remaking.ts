@@ -55,6 +55,8 @@ const takeOut = async (world: World, card: Locator, name: string): Promise<numbe
   const clip = movie.colours[name]?.pop() ?? -1;
   const own = clipIn(card, world, join(movie.folder, fileOfClip(clip)));
   const remove = async () => {
+    // At the page's end a notice or the chapter's own line may lie over it.
+    await own.evaluate((clip) => clip.scrollIntoView({ block: 'center' }));
     await own.hover();
     await own.getByTitle('Remove clip').click();
     await own.waitFor({ state: 'detached' });
