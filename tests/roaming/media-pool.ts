@@ -1,7 +1,7 @@
 import { strict as assert } from 'node:assert';
 import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import type { Locator } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { readTimes } from '../../scripts/sample/told-times.ts';
@@ -171,6 +171,16 @@ const hasFootage = async (world: World, couple: Couple): Promise<boolean> => {
 
 const filmsOfWedding = ({ couples }: Pick<Known, 'couples'>, { folder }: Couple): Couple[] =>
   couples.filter((couple) => couple.folder === folder);
+
+const relink = async (world: World, page: Page, couple: Couple): Promise<void> => {
+  const { desk } = world;
+  const button = page.getByRole('button', { name: 'Relink…' });
+  await desk.until(async () => (await is(button)) || (await hasFootage(world, couple)), 'Relink…');
+  if (!(await is(button))) return;
+  desk.stage.choose(couple.folder);
+  await button.click();
+  await button.waitFor({ state: 'detached' });
+};
 
 const footageIsFound = async (world: World, found: Couple): Promise<void> => {
   for (const couple of filmsOfWedding(world, found)) {
@@ -653,11 +663,7 @@ const actions: Action<Known>[] = [
     isPossible: async (world) => world.open.isLost && (await isPool(world)),
     act: async (world) => {
       const { desk, open } = world;
-      const relink = desk.button('Relink…');
-      await relink.waitFor();
-      desk.stage.choose(open.folder);
-      await relink.click();
-      await relink.waitFor({ state: 'detached' });
+      await relink(world, desk.page, open);
       await studioHasFootage(world);
       await footageIsFound(world, open);
       return `${open.name}: found the footage again`;
@@ -713,7 +719,7 @@ const actions: Action<Known>[] = [
     },
   },
   ...sectionAndSongActions({ isAtPool, cards, chooseSection }),
-  ...studioActions({ isResult, footageIsFound, songName }),
+  ...studioActions({ isResult, footageIsFound, relink, songName }),
 ];
 
 const promises: UserPromise<Known>[] = [

@@ -97,6 +97,8 @@ interface Ways {
   isResult: (world: World) => Promise<boolean>;
   /** With one film of a wedding all have found their footage. */
   footageIsFound: (world: World, couple: Couple) => Promise<void>;
+  /** Presses "Relink…", unless it was pressed before: songs may come later than the clips. */
+  relink: (world: World, page: Page, couple: Couple) => Promise<void>;
   songName: (couple: Couple, mark: number) => string;
 }
 
@@ -239,11 +241,7 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
     act: async (world) => {
       const page = opened(world);
       const { couple } = filmOf(world, page);
-      const relink = page.getByRole('button', { name: 'Relink…' });
-      await relink.waitFor();
-      world.desk.stage.choose(couple.folder);
-      await relink.click();
-      await relink.waitFor({ state: 'detached' });
+      await ways.relink(world, page, couple);
       await ways.footageIsFound(world, couple);
       return `Studio: found the footage of ${couple.name}`;
     },
