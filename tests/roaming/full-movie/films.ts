@@ -364,8 +364,8 @@ export const filmActions: Action<Known>[] = [
         await openMovie(world, movie);
         await moveChapter(world, chance);
       } else await setOpen(card, false);
-      const [film = ''] = await desk.until(
-        () => (filmsIn(desk).length > 0 ? filmsIn(desk) : null),
+      const film = await desk.until(
+        () => filmsIn(desk).find(isCeremony),
         `the ceremony of ${movie.name}`,
       );
       await assertFilm(join(desk.downloads, film), world, { movie, chapters: [movie.firstClip] });
