@@ -7,7 +7,7 @@ import { relinked } from '../ui/media/relink.ts';
 import { createEditing, type Editing } from './editing.ts';
 import { loadStudioModel, withDurations } from './load.ts';
 import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/clip-edits.ts';
-import { clipStartTime } from './model/edit.ts';
+import { clipStartTime, filesOf } from './model/edit.ts';
 import type { StudioShot } from './model/shots.ts';
 import { nextCut } from './model/timeline.ts';
 import { editIdOf } from './payload.ts';
@@ -97,11 +97,15 @@ export const createStudio = (payload: StudioPayload): Studio => {
 
   const followDrives = () =>
     watchOfflineFiles(
-      () => state.getState().edit?.clips.map(({ file }) => file) ?? [],
+      () => {
+        const { edit } = state.getState();
+        return edit ? filesOf(edit) : [];
+      },
       (offline) => {
-        const { offline: before } = state.getState();
+        const { offline: before, edit } = state.getState();
         state.setState({ offline });
-        for (const file of before) if (!offline.has(file)) player.renew(file);
+        for (const { file } of edit?.clips ?? [])
+          if (before.has(file) && !offline.has(file)) player.renew(file);
       },
     );
 

@@ -22,6 +22,11 @@ export interface ClipSpan {
   end: number;
 }
 
+/** All that a film is made of, each once. */
+export const filesOf = ({ clips, audio }: Pick<StudioEdit, 'clips' | 'audio'>): string[] => [
+  ...new Set([...clips, ...audio].map(({ file }) => file)),
+];
+
 export const clipSpans = ({ clips }: StudioEdit): ClipSpan[] => {
   let end = 0;
   return clips.map((clip) => {
