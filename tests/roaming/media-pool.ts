@@ -343,9 +343,10 @@ const beginFilm = async (world: World): Promise<void> => {
   await showPool(world);
   await desk.page.waitForTimeout(400);
   open.wasInterrupted = false;
-  open.asked = await askedNow(world);
+  const asked = await askedNow(world);
   await desk.button(/Generate Highlight/).click();
   await desk.until(async () => !(await isPool(world)), 'the beginning of the film');
+  open.asked = asked;
 };
 
 /** Answers the row of a film that the service could not make. */
