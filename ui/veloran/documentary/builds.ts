@@ -98,9 +98,10 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
     const { types } = script.state.getState();
     const initialRound = isFirstRoundPending(film.getState());
     const offer = await sound.availability.know();
-    if (initialRound) await hear({ restoreOnly: true });
-    // A film that goes up again after a start has its recorders placed once more, too.
-    if (initialRound || !film.getState().review) await recordersAreHeard(sound.recorders);
+    // Speech that no board has yet: after a start it is heard, and its recorders placed, once more.
+    const isNew = initialRound || !film.getState().review || !(edit && isSpoken(edit));
+    if (isNew) await hear({ restoreOnly: true });
+    if (isNew) await recordersAreHeard(sound.recorders);
     const { away } = sound.recorders.state.getState();
     if (away.length > 0) throw new FilesOffline(away);
     await followRecorders(say);

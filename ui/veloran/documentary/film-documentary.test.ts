@@ -210,6 +210,10 @@ test('a film that is kept apart from the one made after it has the speech and re
 test.each([
   ['the first round of a film that opens again', { review: smallReview(), cloudJobId: 'job_1' }],
   ['a film that goes up again after a start', {}],
+  [
+    'a later round, the first with speech,',
+    { review: smallReview(), cloudJobId: 'job_1', initialRoundPreparedJobId: 'job_1' },
+  ],
 ])('%s waits for its recorders', async (_what, state) => {
   page.bridge.documentaryRecordersPrepare = async () => {
     await pause(5000);
