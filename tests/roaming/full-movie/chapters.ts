@@ -260,7 +260,8 @@ export const chapterActions: Action<Known>[] = [
     name: 'Cut a chapter from several cameras',
     often: 0.5,
     isPossible: async (world) =>
-      (await canExport(world)) && world.movies.every(({ cutting }) => !cutting),
+      (await canExport(world)) &&
+      world.movies.every(({ cutting, remaking }) => !cutting && !remaking),
     act: async (world) => {
       const { desk } = world;
       const movie = openOf(world);

@@ -107,7 +107,9 @@ export const remakingActions: Action<Known>[] = [
   {
     name: 'Make the outro again with other clips',
     often: 0.5,
+    // A cut that is held at the service holds it up as well.
     isPossible: async (world) =>
+      world.movies.every(({ cutting }) => !cutting) &&
       (await canExport(world)) &&
       outroOf(world) !== undefined &&
       openOf(world).spare.length > 0 &&
