@@ -114,7 +114,13 @@ export const sectionAndSongActions = ({
           ['out', -20],
         ]);
         const song = await aSong(world, chance);
-        await change(world, [song.locator(`[data-part=fade-${part}]`), by], 'the fade');
+        const shade = song.locator('.song-fade').nth(part === 'in' ? 0 : 1);
+        const share = await shade.evaluate((one) =>
+          Number.parseFloat((one as HTMLElement).style.width),
+        );
+        // It becomes no longer than half of the song.
+        const drag = share > 25 ? -by : by;
+        await change(world, [song.locator(`[data-part=fade-${part}]`), drag], 'the fade');
         return `${world.open.name}: a song fades ${part}`;
       },
     },
