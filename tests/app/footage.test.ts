@@ -159,9 +159,9 @@ test('in a page of 300 clips posters come for what is in sight', async () => {
   await page.locator('[data-path]').last().scrollIntoViewIfNeeded();
   const lastCards = await cardsInSight();
   await until(() => havePosters(lastCards), 'the posters at the end');
-  // Two were under way, and rows just out of sight count as seen.
+  // Two were under way, and may pass each other; rows just out of sight count as seen.
   const atEnd = requests.asked.slice(askedBefore).filter((path) => lastCards.includes(path));
-  expect(atEnd).toEqual(lastCards);
+  expect(atEnd.sort()).toEqual(lastCards.toSorted());
   expect(requests.asked.length - askedBefore).toBeLessThan(lastCards.length + 40);
   expect(requests.most()).toBe(2);
 

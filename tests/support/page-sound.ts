@@ -97,6 +97,8 @@ interface Difference {
 const WINDOW = 0.05;
 /** Softer than this nobody hears a song beside another. */
 const SILENCE = 0.002;
+/** Seconds by which a song may end or fade before or after its time: nobody hears it. */
+const UNHEARD = 0.01;
 /** A player that got nothing to play for longer than this, in seconds, is not found again. */
 const LONGEST_WAIT = 1;
 
@@ -130,6 +132,17 @@ const findAround = (part: Float32Array, samples: Float32Array, place: number): n
   const own = level(part) * level(samples.subarray(near, near + part.length)) * part.length;
   if (likeness(part, samples, near) > own / 2) return near;
   return find(part, samples, place - part.length, place + part.length);
+};
+
+/** Decibels by which a part is louder than the sound is around a place. */
+const louderThan = (samples: Float32Array, place: number, part: Float32Array, rate: number) => {
+  const levels = [-UNHEARD, 0, UNHEARD].map((seconds) => {
+    const start = Math.max(0, place + Math.round(seconds * rate));
+    return level(samples.subarray(start, start + part.length));
+  });
+  const own = level(part);
+  const nearest = Math.min(Math.max(own, Math.min(...levels)), Math.max(...levels));
+  return own === nearest ? 0 : 20 * Math.log10(own / nearest);
 };
 
 export const isHeardRight = ({ late, louder }: Difference): boolean =>
@@ -169,7 +182,7 @@ export const compareSounds = (played: Sound, wanted: Sound, from: number): Diffe
       return {
         time: own / rate,
         late: (own - findAround(part, other, own)) / rate,
-        louder: 20 * Math.log10(level(part) / wantedLevel),
+        louder: louderThan(other, own, part, rate),
       };
     });
     differences.push(...found);
