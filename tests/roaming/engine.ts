@@ -55,6 +55,8 @@ export interface UserPromise<Known extends object = object> {
   promise: string;
   /** The names of actions; after all if unset. */
   after?: string[];
+  /** What is done next may break it. */
+  atOnce?: true;
   check: (world: World<Known>) => Promise<void>;
 }
 
@@ -220,8 +222,9 @@ export const roam = async <Known extends object>(
       const chance = chanceFor(seed, place, action.name);
       const told = await (absences?.during(world, action, chance) ?? action.act(world, chance));
       say(`${place}  ${told} (${((Date.now() - began) / 1000).toFixed(1)} s)`);
-      for (const { promise, after, check } of promises) {
-        const isAfter = (name: string) => name === action.name || absences?.happened.includes(name);
+      for (const { promise, after, atOnce, check } of promises) {
+        const happened = atOnce ? [] : (absences?.happened ?? []);
+        const isAfter = (name: string) => name === action.name || happened.includes(name);
         if (after && !after.some(isAfter)) continue;
         where = promise;
         await check(world);

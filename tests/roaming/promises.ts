@@ -51,6 +51,7 @@ export const promisesOfAll: UserPromise[] = [
     promise: 'Nothing stays on the disk that no project needs',
     // That is when it is looked through.
     after: ['Quit and start', 'Kill and start', 'Start while the service is slow'],
+    atOnce: true,
     check: async ({ desk }) => {
       let left: string[] = [];
       const isClear = () => {
