@@ -108,6 +108,37 @@ test('songs that lay apart from the footage are found in all films that play the
   closeMediaPool();
 });
 
+test('songs that were away while their clips were found elsewhere are found once they are back', async () => {
+  vi.useFakeTimers();
+  const files = ['/new', '/new/1.mp4'];
+  openMediaPoolPage({
+    selectFolder: async () => '/new',
+    resolveMediaPaths: async (paths) =>
+      paths.map((path) => ({ path, exists: files.includes(path) })),
+    checkFilesExist: async (paths) => paths.map((path) => files.includes(path)),
+    probeDurations: async () => ({ ok: true, durationsByPath: { '/new/1.mp4': 5 } }),
+    studioListEdits: async () => [],
+    studioMoveFiles: async () => ({ ok: true }),
+  });
+  const stop = followFoundFolders();
+  openMediaPool('a', {
+    mpClips: [{ name: '1.mp4', path: '/old/1.mp4', duration: 5 }],
+    songPath: '/old/song.mp3',
+  });
+  await createPool().relinkOfflineClips();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(useMediaPool.getState().film).toMatchObject({
+    mpClips: [{ path: '/new/1.mp4' }],
+    songPath: '/old/song.mp3',
+  });
+  files.push('/new/song.mp3');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(useMediaPool.getState().film.songPath).toBe('/new/song.mp3');
+  stop();
+  closeMediaPool();
+  vi.useRealTimers();
+});
+
 test('a removed section leaves its clips without a tag', () => {
   openMediaPool('proj_a', { mpClips: [{ name: 'a', path: '/a', tag: 'party' }] });
   const pool = createPool();
