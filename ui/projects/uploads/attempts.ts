@@ -2,6 +2,9 @@ import type { Cancellation } from '../../../common/single-flight.ts';
 import { pause } from '../../shared/pause.ts';
 import { throwIfAborted } from './upload-errors.ts';
 
+/** Half a minute in all: a line that is away for longer has failed. */
+export const ATTEMPTS = 6;
+
 /** Tries again after ever longer pauses, until it succeeds or `isLast` gives up. */
 export const inAttempts = async <Result>(
   attempt: (count: number) => Promise<Result>,

@@ -11,6 +11,7 @@ import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import type { SongAnalysis } from '../../../common/films/songs.ts';
 import type { SoundMap } from '../../../common/films/sound-map.ts';
+import type { Cancellation } from '../../../common/single-flight.ts';
 import { firstScanGate } from '../../film/model/first-scan-gate.ts';
 import { momentStepSeconds } from '../../film/model/moment-policy.ts';
 import { qualityReviewEnabled } from '../../film/model/quality-review.ts';
@@ -24,7 +25,7 @@ import {
   writeDuplicateMap,
   writeSoundMap,
 } from './highlights-maps.ts';
-import { createJob, type JobFile, sendOnce } from './job-files.ts';
+import { createJob, type JobFile, sendParts } from './job-files.ts';
 import { normalizeSongAnalysis } from './song-analysis-record.ts';
 import { recontractVeloran } from './song-contracts.ts';
 
@@ -127,11 +128,12 @@ const uniqueSources = (clips: FootageFile[]): FootageFile[] => [
   ...new Map(clips.filter(({ path }) => path).map((clip) => [clip.path, clip])).values(),
 ];
 
-const storePreferences = async ({
-  preferences,
-}: HighlightsFilm): Promise<{ preferencesId?: string }> => {
+const storePreferences = async (
+  { preferences }: HighlightsFilm,
+  signal?: Cancellation | null,
+): Promise<{ preferencesId?: string }> => {
   if (!preferences?.text?.trim() && !preferences?.images?.length) return {};
-  const stored = await sendOnce<{ id: string }>('/documentary/preferences', preferences);
+  const stored = await sendParts<{ id: string }>('/documentary/preferences', preferences, signal);
   return { preferencesId: stored.id };
 };
 
@@ -221,6 +223,7 @@ const describePlain = (maps: MapFile[], song: FilmSong, songName: string, songSi
 export const createHighlightsJob = async (
   film: HighlightsFilm,
   bridge: DesktopBridge | undefined,
+  signal?: Cancellation | null,
 ): Promise<HighlightsJob> => {
   const { song, sections, fullMovieChapter } = film;
   if (!song?.path) throw new Error('Song is missing');
@@ -249,7 +252,7 @@ export const createHighlightsJob = async (
   const duplicates = await writeDuplicateMap(bridge, map, sources);
   const sound = await writeSoundMap(bridge, film.audioMap, sources, film.clientProjectId ?? '');
   const maps = [duplicates, sound].filter((file) => file !== null);
-  const preferences = await storePreferences(film);
+  const preferences = await storePreferences(film, signal);
   const songFilename = songCloudName(song, sources);
   const plain = describePlain(maps, song, songFilename, songSize);
 
@@ -262,11 +265,12 @@ export const createHighlightsJob = async (
     name: cloudName,
     size: sizes[index] ?? 0,
   }));
-  const job: CloudJob = await createJob({
+  const newJob = {
     name: film.name,
     files: [...plain.slice(0, -1).map(jobFile), ...footage, ...plain.slice(-1).map(jobFile)],
     settings: settingsOf(film, song, { ...preferences, sources, contract, audit, songFilename }),
-  });
+  };
+  const job: CloudJob = await createJob(newJob, signal);
   const names = job.uploads.map(({ filename }) => filename);
   const plainNames = [...names.slice(0, maps.length), ...names.slice(-1)];
   return {

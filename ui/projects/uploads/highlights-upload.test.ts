@@ -234,6 +234,22 @@ test.each([
   expect(page.bodies('/jobs/job_1/submit')).toHaveLength(sentence ? 0 : 1);
 });
 
+test.each([
+  ['is made when the service is back in a moment', 1, 1, undefined],
+  ['tells soon that there is no line', 3600, 0, 'Network dropped during upload. Please try again.'],
+])('a film whose job is just being created %s', async (_case, seconds, jobs, sentence) => {
+  vi.useFakeTimers();
+  const backAt = Date.now() + seconds * 1000;
+  withLine((path) =>
+    path === '/jobs' && Date.now() < backAt ? Promise.reject(new TypeError('offline')) : null,
+  );
+  const ended = run(filmOf(clipsOf(3), song));
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  expect((await ended).error?.message).toBe(sentence);
+  expect(page.bodies('/jobs')).toHaveLength(jobs);
+});
+
 test('a film whose job nobody creates is not waited for, nor taken for a cancelled one', async () => {
   vi.useFakeTimers();
   withLine((path, options) => (path === '/jobs' ? silence(options) : null));

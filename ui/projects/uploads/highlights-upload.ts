@@ -253,7 +253,7 @@ const startRun = (
 export const uploadAndQueueVeloran = async (film: HighlightsUpload): Promise<string> => {
   const { signal, onJobCreated, onProgress } = film;
   const bridge = desktopBridge();
-  const job = await createHighlightsJob(film, bridge);
+  const job = await createHighlightsJob(film, bridge, signal);
   const { jobId } = job;
   onJobCreated?.(jobId);
   throwIfAborted(signal);

@@ -7,9 +7,10 @@ import { request } from '../../service/request.ts';
 import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { getEmail } from '../../service/session.ts';
 import { SILENCE_LIMIT_MS } from '../../service/time-limit.ts';
+import { ATTEMPTS, inAttempts } from './attempts.ts';
 import { callPatiently, isAnswer } from './patient-call.ts';
 import { type OnUploadProgress, uploadFileToPresignedUrl } from './presigned-upload.ts';
-import { describeUploadError, throwIfAborted, uploadError } from './upload-errors.ts';
+import { describeUploadError, isAbort, throwIfAborted, uploadError } from './upload-errors.ts';
 
 /** Making a cloud job, bringing it one file after the other, and handing it over. */
 
@@ -30,30 +31,49 @@ export interface UploadSlot {
 const CREATION_LIMIT_MS = 120_000;
 
 /** Sends what a job is made of; told in the user's words when the line fails. */
-export const sendOnce = async <Answer>(path: string, body: unknown): Promise<Answer> => {
+export const sendParts = async <Answer>(
+  path: string,
+  body: unknown,
+  signal?: Cancellation | null,
+): Promise<Answer> => {
   try {
-    return await requestWhileHeard<Answer>(path, { method: 'POST', body }, CREATION_LIMIT_MS);
+    return await inAttempts(
+      () => requestWhileHeard<Answer>(path, { method: 'POST', body }, CREATION_LIMIT_MS),
+      // What was never answered may have arrived: another job would be made.
+      (error, count) => count === ATTEMPTS || isAnswer(error) || isAbort(error),
+      signal,
+    );
   } catch (error) {
+    throwIfAborted(signal);
     if (isAnswer(error)) throw error;
     const code = 'network_error';
     throw uploadError(describeUploadError({ code }), code);
   }
 };
 
-export const createJob = (job: {
+interface NewJob {
   name: string;
   files: JobFile[];
   settings?: JobSettings;
-}): Promise<CloudJob> =>
-  sendOnce('/jobs', {
-    name: job.name,
-    files: job.files.map(({ name, size, contentType }) => ({
-      filename: name,
-      size,
-      content_type: contentType || 'video/mp4',
-    })),
-    settings: job.settings ?? {},
-  });
+}
+
+export const createJob = (
+  { name, files, settings = {} }: NewJob,
+  signal?: Cancellation | null,
+): Promise<CloudJob> =>
+  sendParts(
+    '/jobs',
+    {
+      name,
+      files: files.map(({ name, size, contentType }) => ({
+        filename: name,
+        size,
+        content_type: contentType || 'video/mp4',
+      })),
+      settings,
+    },
+    signal,
+  );
 
 const readReceipt = async (filePath?: string): Promise<UploadReceipt | null> => {
   if (!filePath) return null;

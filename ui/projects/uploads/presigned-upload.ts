@@ -2,15 +2,13 @@ import type { UploadProgressEvent, UploadResult } from '../../../common/bridge/u
 import { errorCode } from '../../../common/coded-error.ts';
 import type { Cancellation } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { inAttempts } from './attempts.ts';
+import { ATTEMPTS, inAttempts } from './attempts.ts';
 import { uploadError } from './upload-errors.ts';
 
 /** One file to one address of the object store; the back-end reads and sends it. */
 
 export type UploadProgressRecord = UploadProgressEvent & { attempt: number };
 export type OnUploadProgress = (pct: number, progress: UploadProgressRecord) => void;
-
-const ATTEMPTS = 6;
 
 /** Trying again would end the same way. */
 const NO_RETRY_UPLOAD_CODES: ReadonlySet<string> = new Set([

@@ -164,11 +164,9 @@ export const uploadAndQueueWedding = async (wedding: WeddingUpload): Promise<str
   const sources = clips.filter(({ role }) => !role);
   const durations = isCeremony ? await probeDurations(sources.map(({ path }) => path)) : {};
   const rotations = sources.length > 0 ? await probeRotations(sources) : {};
-  const { jobId, uploads } = await createJob({
-    name,
-    files: clips.map((clip) => ({ name: clip.name, size: clip.size })),
-    settings: { ...settings, ...rotations },
-  });
+  const files = clips.map((clip) => ({ name: clip.name, size: clip.size }));
+  const newJob = { name, files, settings: { ...settings, ...rotations } };
+  const { jobId, uploads } = await createJob(newJob, signal);
   wedding.onJobCreated?.(jobId);
 
   let ended = false;
