@@ -66,7 +66,7 @@ test.each([
 );
 
 test('a job whose deletion was asked for twice is deleted, and nothing failed', async () => {
-  const deleting = [deleteJobs(['job_1']), deleteJobs(['job_1'])];
+  const deleting = [deleteJobs(['job_1'], { name: 'Ana' }), deleteJobs(['job_1'], { name: 'Ana' })];
   expect(names()).toEqual([]);
   await answer([0, {}], [1, refusal(404)]);
   await Promise.all(deleting);
@@ -75,7 +75,7 @@ test('a job whose deletion was asked for twice is deleted, and nothing failed', 
 });
 
 test.each([
-  ['deleted', () => deleteJobs(['job_1']), []],
+  ['deleted', () => deleteJobs(['job_1'], { name: 'Ana' }), []],
   ['renamed', () => renameJob('job_1', 'Ana & Ben'), ['Ana & Ben']],
 ])('a job stays %s while the service still lists it as before', async (_change, ask, expected) => {
   const asked = ask();
@@ -90,7 +90,7 @@ test.each([
 });
 
 test('a job that the service keeps is back in the list, and its user knows why', async () => {
-  const deleting = deleteJobs(['job_1']);
+  const deleting = deleteJobs(['job_1'], { name: 'Ana' });
   await answer([0, refusal(500)]);
   await deleting;
   expect(names()).toEqual(['Ana']);

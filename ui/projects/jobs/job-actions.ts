@@ -59,11 +59,18 @@ export const cancelJob = async (jobId: string, audit?: AuditInfo): Promise<boole
   return false;
 };
 
+/** What somebody deletes. */
+export interface Deletion {
+  /** As its row calls it; its jobs may be called otherwise, such as after a chapter. */
+  name: string;
+  audit?: AuditInfo;
+}
+
 /**
  * Gone from the list at once; what the service keeps is back there, its user knows why, and false is
  * answered.
  */
-export const deleteJobs = async (jobIds: string[], audit?: AuditInfo): Promise<boolean> => {
+export const deleteJobs = async (jobIds: string[], { name, audit }: Deletion): Promise<boolean> => {
   const jobs = jobIds.map(jobOf);
   const without = (gone: string[]) => (all: CloudJob[]) =>
     all.filter(({ jobId }) => !gone.includes(jobId));
@@ -79,7 +86,7 @@ export const deleteJobs = async (jobIds: string[], audit?: AuditInfo): Promise<b
     } catch (error) {
       letGo();
       for (const job of jobs.slice(place)) if (job) listJob(job);
-      const film = jobs[place]?.name ? `“${jobs[place].name}”` : 'The film';
+      const film = name ? `“${name}”` : 'The film';
       addToast({ message: `${film} could not be deleted. ${reasonOf(error)}`, type: 'error' });
       return false;
     }

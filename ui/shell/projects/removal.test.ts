@@ -308,6 +308,16 @@ test.each<[string, () => unknown]>([
   expect(left()).toEqual([]);
 });
 
+test('a full movie that the service keeps is not called after its chapter', async () => {
+  const fullMovieChapter = { id: 'opening', name: 'Intro', parentProjectId: 'day' };
+  putJob('job_1', { mode: 'veloran', fullMovieChapter }, { name: '20.06.2026 · Intro' });
+  const chapters = [{ id: 'opening', flow: { cloudJobId: 'job_1', files: clips } }];
+  page.disk.set('day', { type: 'zaze', name: 'The day', zaze: { chapters } });
+  service = 'refuses';
+  await remove(project);
+  expect(told()).toEqual([expect.stringMatching(/^“The day” could not be deleted/)]);
+});
+
 test('a film that is deleted before the service has told its jobs goes with them all', async () => {
   putFilm('day', { files: clips, cloudJobId: 'job_1', drafts: [{}] });
   putJob('job_1', { clientProjectId: 'day' });

@@ -5,7 +5,7 @@ import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { leaveRunOf } from '../../mediapool/generate.ts';
 import { closeMediaPool, useMediaPool } from '../../mediapool/project.ts';
 import { keepFilm } from '../../mediapool/saving.ts';
-import { deleteJobs } from '../../projects/jobs/job-actions.ts';
+import { type Deletion, deleteJobs } from '../../projects/jobs/job-actions.ts';
 import {
   refreshJobs,
   refreshProjects,
@@ -140,29 +140,29 @@ const showNextPoolFilm = async (id: string, next: CloudJob): Promise<void> => {
 };
 
 /** One film of several: its project goes on with the next of them. */
-const removeFilmOf = async (id: string, film: CloudJob, next: CloudJob, audit?: AuditInfo) => {
+const removeFilmOf = async (id: string, film: CloudJob, next: CloudJob, deletion: Deletion) => {
   const { jobId } = film;
   const isHighlights = filmOf(id) !== undefined;
   const isOpen = useOpenFilm.getState().flow?.film.getState().cloudJobId === jobId;
   if (isHighlights && isOpen && closeFilm(id) === false) return false;
-  if (!(await deleteJobs([jobId], audit))) return false;
+  if (!(await deleteJobs([jobId], deletion))) return false;
   if (isHighlights) showNextFilm(id, next);
   else await showNextPoolFilm(id, next);
   return true;
 };
 
-const removeGoods = async (goods: Goods, audit?: AuditInfo): Promise<boolean> => {
+const removeGoods = async (goods: Goods, deletion: Deletion): Promise<boolean> => {
   const { projectId: id, jobs, next } = goods;
   const listed = jobs.map(({ jobId }) => jobId);
-  if (id === null) return deleteJobs(listed, audit);
-  if (next && jobs[0]) return removeFilmOf(id, jobs[0], next, audit);
+  if (id === null) return deleteJobs(listed, deletion);
+  if (next && jobs[0]) return removeFilmOf(id, jobs[0], next, deletion);
   const isFilm = filmOf(id) !== undefined;
   const underway = isFilm ? closeFilm(id) : leaveRunOf(id);
   if (underway === false) return false;
   hide(id);
   // The newest, whose film the project shows, stays longest: the service may refuse.
   const jobIds = [...new Set([...listed.toReversed(), ...(underway ? [underway] : [])])];
-  if (!(await deleteJobs(jobIds, audit))) return false;
+  if (!(await deleteJobs(jobIds, deletion))) return false;
   return isFilm ? removeFilm(id, jobIds) : removeProject(id);
 };
 
@@ -174,12 +174,12 @@ const reopen = (id: string): void => {
   if (film && songs.length + files.length === 0) replaceFilm(film);
 };
 
-const removeAndList = async (goods: Goods, audit?: AuditInfo): Promise<boolean> => {
+const removeAndList = async (goods: Goods, deletion: Deletion): Promise<boolean> => {
   const { projectId: id } = goods;
   const owner = getUserId();
   const wasOpen = id !== null && useOpenFilm.getState().flow?.film.getState().projectId === id;
   // The storage told the user what failed.
-  const isRemoved = await removeGoods(goods, audit).catch(() => false);
+  const isRemoved = await removeGoods(goods, deletion).catch(() => false);
   if (wasOpen && !isRemoved && getUserId() === owner) reopen(id);
   await Promise.all([refreshFilms(), refreshProjects()]);
   return isRemoved;
@@ -229,6 +229,7 @@ export const removeWedding = async (doomed: Doomed): Promise<void> => {
   const isDraft = isEmpty && goods.jobs.length === 0;
   const consent = isDraft ? null : await ask(removalQuestion(doomed.name, goods, contents));
   if (consent?.isYes === false) return;
-  if (!(await removeAndList(goods, consent ? auditOf(consent.click) : undefined))) return;
+  const audit = consent ? auditOf(consent.click) : undefined;
+  if (!(await removeAndList(goods, { name: doomed.name, audit }))) return;
   if (!isDraft) addToast({ message: 'Project removed' });
 };
