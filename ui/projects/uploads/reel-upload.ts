@@ -4,6 +4,7 @@ import { cancelCloudJob } from '../../service/jobs.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
+import { noteReelClip } from './reel-clips.ts';
 import { probeRotations } from './rotation-tags.ts';
 import { startUploadLease } from './upload-lease.ts';
 
@@ -116,6 +117,7 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
       ...(await probeRotations(files)),
     },
   });
+  if (files[0]) noteReelClip(jobId, files[0].path);
   const stopLease = startUploadLease(jobId);
   try {
     await uploadFiles(bridge, jobId, files, (done) => onPhase?.('uploading', { done, total }));

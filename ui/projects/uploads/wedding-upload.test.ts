@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ProxyResult } from '../../../common/bridge/uploads.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { reelClipOf } from './reel-clips.ts';
 import { uniqueReelNames, uploadAndQueueReel } from './reel-upload.ts';
 import type { UploadProgress } from './upload-progress.ts';
 import { uploadAndQueueWedding, type WeddingClip } from './wedding-upload.ts';
@@ -161,6 +162,8 @@ test('a reel takes files and whole folders', async () => {
     ...[1, 2, 3, 4].map((done) => ['uploading', done]),
     ['submitting', undefined],
   ]);
+  // Its picture in Projects.
+  expect(reelClipOf('job_1')).toBe('/a.mp4');
 });
 
 test('a reel without enough footage or with a clip that fails is not submitted', async () => {

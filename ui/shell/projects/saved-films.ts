@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { reelClipOf } from '../../projects/uploads/reel-clips.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { eachAlone } from '../../shared/each-alone.ts';
 import { createRuns } from '../../shared/latest-run.ts';
@@ -58,5 +59,5 @@ export const jobClips = (films: ProjectIndexEntry[], projects: LegacyProject[]) 
   ]);
   const byProject = new Map(films.map(({ projectId, firstClip }) => [projectId, firstClip]));
   return ({ jobId, settings }: CloudJob): string | undefined =>
-    byJob.get(jobId) ?? byProject.get(settings?.clientProjectId ?? '') ?? undefined;
+    byJob.get(jobId) ?? byProject.get(settings?.clientProjectId ?? '') ?? reelClipOf(jobId);
 };
