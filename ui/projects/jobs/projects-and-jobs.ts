@@ -149,6 +149,10 @@ export const followProjectsAndJobs = (): (() => void) => {
   };
 };
 
+/** Until then nothing is said to be missing. */
+export const useAreListsLoading = (): boolean =>
+  useProjectsAndJobs(({ projectsLoaded, jobsLoaded }) => !projectsLoaded || !jobsLoaded);
+
 const SERVICE_UNHEARD =
   'The Tovix service can’t be reached now. What only it has shows once it answers.';
 const SIGN_IN_EXPIRED =
@@ -164,7 +168,7 @@ export const useUnheardHint = (): string | null => {
 
 /** Beside what a list shows already: why it may not be all. */
 export const useMoreToComeHint = (): string | null => {
-  const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
+  const isLoading = useAreListsLoading();
   const unheard = useUnheardHint();
   return isLoading ? 'Loading…' : unheard;
 };

@@ -1,6 +1,6 @@
 import { Rows3 } from 'lucide-react';
 import { EmptyState } from '../../kit/empty-state.tsx';
-import { useProjectsAndJobs, useUnheardHint } from '../../projects/jobs/projects-and-jobs.ts';
+import { useAreListsLoading, useUnheardHint } from '../../projects/jobs/projects-and-jobs.ts';
 
 interface Props {
   text: string;
@@ -9,7 +9,7 @@ interface Props {
 
 /** Nothing is said to be missing before the lists are there. */
 export const CrmEmptyState = ({ text, hint }: Props) => {
-  const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
+  const isLoading = useAreListsLoading();
   const unheard = useUnheardHint();
   if (isLoading)
     return (

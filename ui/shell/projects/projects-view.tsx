@@ -15,6 +15,7 @@ import {
 } from '../../projects/jobs/job-kinds.ts';
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
 import {
+  useAreListsLoading,
   useMoreToComeHint,
   useProjectsAndJobs,
   useUnheardHint,
@@ -136,7 +137,7 @@ const Rows = ({ rows, children }: RowsProps) => (
 
 /** What is saved on this computer and what the service works on. */
 export const ProjectsView = () => {
-  const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
+  const isLoading = useAreListsLoading();
   const unheard = useUnheardHint();
   const moreToCome = useMoreToComeHint();
   const { rowsOf, movieJobs, projects, dates, clipOf } = useRows();
