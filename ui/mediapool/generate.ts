@@ -25,6 +25,7 @@ import {
   beginRun,
   clearRun,
   failRun,
+  INTERRUPTED,
   isRunning,
   type MediaPoolRun,
   raiseProgress,
@@ -95,6 +96,8 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
   useMediaPool.setState({ id, showsResult: false, error: null });
   beginRun(id, name);
   void saveMediaPool();
+  // Who leaves before the service has made its job would hear nothing of it.
+  void keepFilm(id, { failure: INTERRUPTED });
 
   const own: Upload = { stop: new AbortController(), jobId: null };
   upload = own;
@@ -209,7 +212,7 @@ const cancel = async (isTrusted: boolean): Promise<void> => {
   // Otherwise it could still become a job while the rest is ended.
   giveUpUpload(BY_CUSTOMER);
   const { jobId, projectId } = useMediaPoolRun.getState();
-  if (!jobId && projectId) void keepFilm(projectId, { awaitedJobId: null });
+  if (!jobId && projectId) void keepFilm(projectId, { awaitedJobId: null, failure: null });
   const audit = { ...BY_CUSTOMER, eventTrusted: isTrusted };
   const cancelling = jobId ? cancelJob(jobId, audit) : true;
   await desktopBridge()

@@ -6,7 +6,7 @@ import { type CloudJob, cancelCloudJob, getJob } from '../service/jobs.ts';
 import type { ApiError } from '../service/request.ts';
 import { pause } from '../shared/pause.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
-import { clearRun, endRun, failRun, raiseProgress, useMediaPoolRun } from './run.ts';
+import { clearRun, endRun, failRun, INTERRUPTED, raiseProgress, useMediaPoolRun } from './run.ts';
 import { HD_PCT, nextProgress, QUEUED_PCT, stageAt } from './run-progress.ts';
 import { keepFilm, poolOf } from './saving.ts';
 
@@ -93,7 +93,7 @@ const follow = async (jobId: string, made: MadeFilm): Promise<void> => {
         // Who brought the files is gone, and may not have ended it.
         const audit = { origin: 'upload_error', reasonCode: 'upload_abandoned' };
         if (job.status !== 'cancelled') void cancelCloudJob(jobId, audit);
-        return failRun('The upload was interrupted.');
+        return failRun(INTERRUPTED);
       }
       const failure = FAILURES[job.status];
       if (failure) return failRun(sanitizeErrorMessage(job.errorMessage || failure));

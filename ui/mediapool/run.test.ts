@@ -273,6 +273,18 @@ test('who signs out during an upload ends its job, and hears of it with the proj
   expect(page.disk.get('proj_a')).toMatchObject({ failure });
 });
 
+test('a film that was left before the service had made its job was interrupted, not one that is on its way', async () => {
+  const { page } = openProject();
+  page.answers = () => new Promise(() => {});
+  void startSectionsGenerate();
+  await vi.advanceTimersByTimeAsync(0);
+  openAgain(page);
+  expect(useMediaPool.getState().error).toBeNull();
+  clearRun();
+  openAgain(page);
+  expect(useMediaPool.getState().error).toBe('The upload was interrupted.');
+});
+
 test('a film that ends behind another project is not taken for that one’s', async () => {
   const { page, service } = openProject();
   await startSectionsGenerate();

@@ -32,6 +32,8 @@ const NO_RUN: MediaPoolRun = {
   uploadPct: null,
 };
 
+export const INTERRUPTED = 'The upload was interrupted.';
+
 export const useMediaPoolRun = create<MediaPoolRun>(() => NO_RUN);
 
 export const clearRun = (): void => useMediaPoolRun.setState(NO_RUN);

@@ -11,6 +11,9 @@ import { keepFilm } from './saving.ts';
 /** Follows a project's film that was on its way when Tovix was closed. */
 export const watchAgain = (id: string, project: MediaPoolProject): void => {
   const { awaitedJobId: jobId, name = '', failure } = project;
+  const { projectId } = useMediaPoolRun.getState();
+  // It still goes up: nothing has gone wrong.
+  if (isRunning() && projectId === id) useMediaPool.setState({ error: null });
   // One film is followed at a time.
   if (!jobId || failure || isRunning()) return;
   beginRun(id, name);

@@ -19,7 +19,8 @@ export const tellOfUnfinishedPool = (): (() => void) => {
     stop();
     const pools = projects.filter(({ type }) => !type) as (MediaPoolProject & { id?: string })[];
     const [last] = pools.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
-    if (!last?.awaitedJobId || useMediaPool.getState().id === last.id) return;
+    const isUnfinished = last?.awaitedJobId || last?.failure;
+    if (!isUnfinished || useMediaPool.getState().id === last.id) return;
     const notice = addToast({
       message: 'Your last media-pool film is not finished yet.',
       action: { label: 'Open', onClick: () => void openProject(last.id) },
