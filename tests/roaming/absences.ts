@@ -33,6 +33,8 @@ const PATIENCE_SECONDS = 25;
 /** Two states that differ are told by their lines. */
 const REASON_LINES = 40;
 
+const LOOK_SECONDS = 3;
+
 const AWAY = '.away';
 const soundsIn = ({ drive }: Desk, isWanted: (name: string) => boolean): string[] =>
   readdirSync(drive, { recursive: true, encoding: 'utf8' })
@@ -93,12 +95,14 @@ const linesOf = async ({ browser }: Desk): Promise<string[]> => {
 
 /**
  * Every action of a player is done while each thing is away for some time. It ends as if nothing had been
- * away, or it is refused: then its user is told why, and it can be done when all is there again.
+ * away, or it is refused: then its user is told why, and it can be done when all is there again. What
+ * was tried before is done with all there, as far as it makes something else possible.
  */
 export const absencesOf = <Known extends object>(
   { goOn, actions }: Player<Known>,
   names: string[],
   seconds: number,
+  tried: string[] = [],
 ): Absences<Known> => {
   // Away before a button is pressed, and only once its work has begun.
   const cases = names.flatMap((name) =>
@@ -108,7 +112,7 @@ export const absencesOf = <Known extends object>(
   let isSpent = false;
   /** What is made next, with all there again. */
   let later: string[] = [];
-  const left = new Map<string, typeof cases>();
+  const left = new Map<string, typeof cases>(tried.map((name) => [name, []]));
   const leftOf = ({ name }: Action<Known>): typeof cases => {
     if (!left.has(name)) left.set(name, [...cases]);
     return left.get(name) as typeof cases;
@@ -161,12 +165,15 @@ export const absencesOf = <Known extends object>(
           return `After a start nothing is there for: ${action.name}`;
         }
       }
-      let said: string[] = [];
+      const said = new Set<string>();
       const absence = (async () => {
         await wait(after);
         if (!fromStart) await take(desk);
-        await wait(seconds);
-        said = (await linesOf(desk)).filter((line) => !before.includes(line));
+        // Some of it is said for a few seconds only.
+        for (let left = seconds; left > 0 && !ended.signal.aborted; left -= LOOK_SECONDS) {
+          await wait(Math.min(left, LOOK_SECONDS));
+          for (const line of await linesOf(desk)) if (!before.includes(line)) said.add(line);
+        }
         await giveBack(desk);
       })();
       // Whatever goes wrong with it is told once the action has ended.
@@ -196,7 +203,7 @@ export const absencesOf = <Known extends object>(
       isSpent = true;
       for (const held of HELD) await desk.control('release', held);
       const failure = String(attempt.error).split('\n').slice(0, REASON_LINES).join(' ');
-      const why = `${failure}: ${said.join(' | ')}`;
+      const why = `${failure}: ${[...said].join(' | ')}`;
       const again = async () => {
         await goOn(world);
         return action.act(world, chance);

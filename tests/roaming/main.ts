@@ -25,6 +25,7 @@ const { values, positionals } = parseArgs({
     without: { type: 'string', multiple: true },
     beginning: { type: 'string' },
     away: { type: 'string' },
+    tried: { type: 'string', multiple: true },
   },
   allowPositionals: true,
 });
@@ -39,7 +40,8 @@ PRODUCT is one of: ${players.map(({ product }) => product).join(', ')}
 or a row.json that an earlier run wrote. SEED may be several, as in 1-20, each for so many minutes.
 With --long a row that fails is not shortened; --without "NAME OF AN ACTION" leaves that one out. With
 --beginning FILE the first films are kept for the next run that names this file. With --away 60 or
---away drive,songs:60 each action is done while something is away for so many seconds.`);
+--away drive,songs:60 each action is done while something is away for so many seconds; --tried "NAME OF
+AN ACTION" needs no more of that.`);
   process.exit(2);
 }
 
@@ -52,7 +54,7 @@ const absencesFor = (asked: string | undefined) => {
   if (!asked) return undefined;
   const [names = '', seconds = names] = asked.split(':');
   const things = names === seconds ? Object.keys(THINGS) : names.split(',');
-  return absencesOf(player, things, Number(seconds));
+  return absencesOf(player, things, Number(seconds), values.tried);
 };
 const absences = absencesFor(values.away);
 const say = (line: string) => console.log(line);
