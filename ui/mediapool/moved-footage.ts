@@ -87,16 +87,17 @@ export const followFoundFolders = (): (() => void) => {
       .getState()
       .projects.filter(isMediaPool)
       .flatMap(({ id }) => id ?? []);
+  const takeAll = () => ids().forEach(take);
   const stops = [
     followOtherWindows(),
-    foundFolders.subscribe(() => ids().forEach(take)),
+    foundFolders.subscribe(takeAll),
     relinked.subscribe(({ moved }) => {
       for (const id of ids()) void takeRelinked(id, moved).catch(() => {});
     }),
     // Tovix may have been closed before it followed, or another drive is there now.
     useMediaPool.subscribe(({ id, opening }, before) => opening !== before.opening && take(id)),
     // Songs that were away while their clips were found come back later.
-    watchOfflineFiles(placesOfSongs, () => take(useMediaPool.getState().id)),
+    watchOfflineFiles(placesOfSongs, takeAll),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -111,7 +111,7 @@ test('songs that lay apart from the footage are found in all films that play the
 test('songs that were away while their clips were found elsewhere are found once they are back', async () => {
   vi.useFakeTimers();
   const files = ['/new', '/new/1.mp4'];
-  openMediaPoolPage({
+  const { disk } = openMediaPoolPage({
     selectFolder: async () => '/new',
     resolveMediaPaths: async (paths) =>
       paths.map((path) => ({ path, exists: files.includes(path) })),
@@ -120,11 +120,14 @@ test('songs that were away while their clips were found elsewhere are found once
     studioListEdits: async () => [],
     studioMoveFiles: async () => ({ ok: true }),
   });
-  const stop = followFoundFolders();
-  openMediaPool('a', {
+  const film: MediaPoolProject = {
     mpClips: [{ name: '1.mp4', path: '/old/1.mp4', duration: 5 }],
     songPath: '/old/song.mp3',
-  });
+  };
+  for (const id of ['a', 'b']) disk.set(id, film as LegacyProject);
+  await refreshProjects();
+  const stop = followFoundFolders();
+  openMediaPool('a', film);
   await createPool().relinkOfflineClips();
   await vi.advanceTimersByTimeAsync(5000);
   expect(useMediaPool.getState().film).toMatchObject({
@@ -134,6 +137,7 @@ test('songs that were away while their clips were found elsewhere are found once
   files.push('/new/song.mp3');
   await vi.advanceTimersByTimeAsync(5000);
   expect(useMediaPool.getState().film.songPath).toBe('/new/song.mp3');
+  expect(disk.get('b')).toMatchObject({ songPath: '/new/song.mp3' });
   stop();
   closeMediaPool();
   vi.useRealTimers();
