@@ -76,6 +76,20 @@ test('pools side by side keep apart, and the first with a step to take back take
   expect((await tags())[1]).toBe('outdoor - - -');
 });
 
+test('clips are there as soon as those above them have gone', async () => {
+  await page.reload();
+  await addPools(page);
+  const above = filesOf(Array.from({ length: 300 }, (_, place) => `/gone/above-${place}.mp4`));
+  await page.evaluate(([a, b]) => window.pools.show({ a: { files: a }, b: { files: b } }), [
+    above,
+    filesOf(['/gone/below.mp4']),
+  ] as const);
+  await cards().first().waitFor();
+  expect(await cards('#b').count()).toBe(0);
+  await page.evaluate(() => window.pools.change('a', { files: [] }));
+  await cards('#b').waitFor();
+});
+
 test('a card and a moment show the frame under the pointer', async () => {
   const [fps, seconds] = [10, 40];
   const options = { fps, frames: fps * seconds };

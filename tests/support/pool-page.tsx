@@ -40,7 +40,7 @@ stage.id = 'pools';
 stage.className = 'vel-stage';
 stage.style.cssText =
   'position: fixed; inset: 0; z-index: 99; overflow: auto; padding: 0 16px; background: var(--ground)';
-const root = createRoot(stage);
+const root = createRoot(stage.appendChild(document.createElement('div')));
 
 const pools = {
   /** One pool for each entry. */

@@ -66,7 +66,9 @@ export const useNearRows = (
     }
     isDrawn.current = true;
     const observer = new view.ResizeObserver(lookSoon);
-    observer.observe(element);
+    // Nobody scrolls when something above the grid is folded: only what holds both gets shorter.
+    for (let part: Element | null = element; part; part = part.parentElement)
+      observer.observe(part);
     // Scrolling does not bubble: whichever element does it is heard on the way down.
     const listening = { capture: true, passive: true };
     page.addEventListener('scroll', lookSoon, listening);
