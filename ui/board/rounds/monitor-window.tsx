@@ -18,16 +18,27 @@ const storyName = ({ story, shown }: Board, current: number): string | null => {
   return slot?.shot ? sourceOfRow(shown.getState().source, slot.shot.rawRow).name : null;
 };
 
-const Foot = ({ round }: { round: DraftRound | undefined }) => {
-  const board = useBoard();
-  const { monitor, preview } = board;
-  const { current, duration, playing } = useStore(monitor.playback);
+interface RoundProps {
+  round: DraftRound | undefined;
+}
+
+/** Of the shot under the pointer, else of the film. */
+const useTimes = ({ round }: RoundProps) => {
+  const { monitor, preview } = useBoard();
+  const { current, duration } = useStore(monitor.playback);
   const { shot, time } = useStore(preview.state);
-  const times = shot
+  return shot
     ? { current: time, duration: shot.start + shot.span }
     : { current, duration: duration || (round?.total ?? 0) };
+};
+
+const Foot = ({ round }: RoundProps) => {
+  const board = useBoard();
+  const { monitor, preview } = board;
+  const { current, playing } = useStore(monitor.playback);
+  const { shot } = useStore(preview.state);
   return (
-    <MonitorFoot playing={playing} onToggle={monitor.toggle} {...times}>
+    <MonitorFoot playing={playing} onToggle={monitor.toggle} {...useTimes({ round })}>
       {round && !shot ? (
         <span className="caps">ROUND {round.round} · FULL FILM</span>
       ) : (
@@ -39,7 +50,7 @@ const Foot = ({ round }: { round: DraftRound | undefined }) => {
   );
 };
 
-const Played = () => <PlayedShare {...useStore(useBoard().monitor.playback)} />;
+const Played = (props: RoundProps) => <PlayedShare {...useTimes(props)} />;
 
 /** The board's viewer: the round that is shown, or the shot under the pointer. */
 export const MonitorWindow = () => {
@@ -51,7 +62,7 @@ export const MonitorWindow = () => {
     <Monitor
       place={monitorPlace}
       title={round && !isPreview ? 'MONITOR · ROUND' : 'MONITOR · PREVIEW'}
-      played={<Played />}
+      played={<Played round={round} />}
       foot={<Foot round={round} />}
       actions={round && <ExportRow round={round} />}
     >
