@@ -56,8 +56,8 @@ const makeAnew = async (
 ): Promise<string> => {
   const { desk, open } = world;
   const { drafts = [] } = await savedFilm(desk.page);
-  // A film has the tags that the one after it was asked for with.
-  const { tags: _tags, ...shown } = await look(world);
+  touch(world, 'Tag');
+  const { tags, ...shown } = await look(world);
   const touched = open.touched.filter((step) => step !== 'Tag');
   const earlier = { ...structuredClone(open), shown, touched };
   const [ids, job] = [await projectIds(world), await jobOf(world)];
@@ -65,7 +65,6 @@ const makeAnew = async (
   const speechCount = () => desk.page.locator('[data-docu-kind=speech]').count();
   const shortage = () => desk.page.locator('.mp-capacity');
   const speeches = await speechCount();
-  touch(world, 'Tag');
   await showStep(world, 'Tag');
   const sections = desk.page.locator('.mp-section');
   const cards = desk.page.locator('.mp-card');
@@ -133,8 +132,12 @@ const makeAnew = async (
     const { plan } = drafts.findLast(({ documentary }) => documentary?.plan)?.documentary ?? {};
     if (plan && earlier.shown.recorders)
       earlier.shown.recorders = plan.recorders?.map((path) => basename(path)) ?? [];
+    // The tags, too, unless there were others already.
+    if (isCurrent)
+      Object.assign(earlier, { shown: { ...earlier.shown, tags }, touched: open.touched });
     for (const id of added) world.films.push({ ...earlier, id });
   } else {
+    // A film that was left for a new one has the tags that this was asked for with.
     Object.assign(open, { shown, touched });
     world.films.push(made);
     world.open = made;

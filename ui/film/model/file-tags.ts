@@ -3,7 +3,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
-import { mapSame } from '../../shared/keep-identity.ts';
+import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 
 /**
  * The files as the film counts them: a tag holds only while its section is there. The film itself
@@ -14,6 +14,20 @@ export const withHeldTags = (files: FootageFile[], sections: Section[]): Footage
   return mapSame(files, (file) =>
     file.tag && !ids.has(normalizeSectionId(file.tag)) ? { ...file, tag: null } : file,
   );
+};
+
+type Tagged = Pick<FootageFile, 'path' | 'tag' | 'moments'>;
+
+/** The files as a film was made of them: another film was asked for with those of now. */
+export const withTagsOf = (files: FootageFile[], made: Tagged[]): FootageFile[] => {
+  const before = new Map(made.map((file) => [file.path, file]));
+  return mapSame(files, (file) => {
+    const { tag, moments } = before.get(file.path) ?? {};
+    // The other film remembers its own tags, which would come back to files that nobody decided on.
+    return normalizeSectionId(tag) === normalizeSectionId(file.tag)
+      ? withChanges(file, { moments })
+      : { ...file, tag: tag || null, moments, tagTouched: true };
+  });
 };
 
 export const hasTags = ({ files, sections }: Pick<FlowState, 'files' | 'sections'>): boolean =>

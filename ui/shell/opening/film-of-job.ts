@@ -1,18 +1,29 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
 import type { Review } from '../../../common/films/review.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type {
   ProjectIndexEntry,
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
+import { withTagsOf } from '../../film/model/file-tags.ts';
 import { stepIndexOf } from '../../film/model/steps.ts';
 import { flowForJob, projectIdForJob } from '../../projects/library/flow-copies.ts';
+import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 
 /** The film of a cloud job that no project holds. */
 
 const BOARD_STEP = stepIndexOf('grid');
+
+/** In the sections that the job was sent with. */
+const filesOfJob = (files: FootageFile[], { settings }: CloudJob): FootageFile[] => {
+  const { sourceTags } = settings;
+  if (!sourceTags) return files;
+  const tagged = files.map((file) => ({ ...file, tag: sourceTags[cloudFileName(file)] }));
+  return withTagsOf(files, tagged);
+};
 
 /**
  * On the songs and the footage of the project that the job was made from; its film is still to be
@@ -20,15 +31,20 @@ const BOARD_STEP = stepIndexOf('grid');
  */
 export const filmBesideProject = (
   project: ProjectRecord,
-  jobId: string,
+  job: CloudJob,
   films: ProjectIndexEntry[],
 ): ProjectRecord => {
+  const { jobId } = job;
   const flow = { ...flowForJob(project.flow, jobId), stepIndex: BOARD_STEP };
   if (!project.flow.review) return { ...project, flow };
   const id = projectIdForJob(jobId, films);
   const weddingId = project.weddingId ?? project.id;
   const facts = { id, weddingId, createdAt: undefined, hasBoard: false };
-  return { ...project, ...facts, flow: { ...flow, projectId: id } };
+  return {
+    ...project,
+    ...facts,
+    flow: { ...flow, files: filesOfJob(flow.files ?? [], job), projectId: id },
+  };
 };
 
 const withColors = (sections: Partial<Section>[], review: Review): Section[] => {

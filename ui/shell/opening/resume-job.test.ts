@@ -64,6 +64,7 @@ const job: CloudJob = {
     veloranSections: [{ id: 'party' }],
     songFilename: 'a.mp3',
     weddingDate: '2026-06-20',
+    sourceTags: { 'a.mp4': 'party' },
   },
   uploads: [],
   uploadsComplete: true,
@@ -119,7 +120,7 @@ test('a later job of a project opens with its own film; the project keeps the ea
     // The page was left while one was rendered.
     roundAsked: 'round_2',
     boardEdits: { order: ['a'] },
-    files,
+    files: ['a.mp4', 'b.mp4'].map((name) => ({ path: `/${name}`, name, tag: 'ceremony' })),
     songs,
   };
   const project = { id: 'proj_1', name: 'Maya', renamed: true, flow: saved };
@@ -132,7 +133,8 @@ test('a later job of a project opens with its own film; the project keeps the ea
     generateState: 'running',
     initialRoundPreparedJobId: null,
     roundAsked: null,
-    files,
+    // In the sections that the job was sent with.
+    files: [{ tag: 'party' }, { tag: null }],
     songs,
   });
   const called = { name: 'Maya', renamed: true, weddingId: 'proj_1' };

@@ -109,7 +109,7 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
   if (left?.flow.cloudJobId === jobId) return showFilm(atStep(left, 'grid'), { still });
   const project = listed && (await tovixProjectStorage.request({ op: 'load', id: listed.id }));
   if (!project) return showFilmFromCloud(job, films, still);
-  const film = filmBesideProject(project, jobId, films);
+  const film = filmBesideProject(project, job, films);
   // Saved by itself first it would be called after a date, and be another couple's. The storage tells of a full disk.
   if (film.id !== project.id)
     await tovixProjectStorage.request({ op: 'save', project: film }).catch(() => {});

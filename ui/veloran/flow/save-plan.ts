@@ -5,6 +5,7 @@ import type {
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
 import { isChanged } from '../../board/edits/reset-board.ts';
+import { withTagsOf } from '../../film/model/file-tags.ts';
 import { stepIndexOf } from '../../film/model/steps.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { storedFilm } from '../../film/saved-film.ts';
@@ -38,7 +39,8 @@ const replacedProject = (
   project: ProjectRecord,
   projects: ProjectIndexEntry[],
 ): ProjectRecord | null => {
-  const { cloudJobId, drafts, boardEdits, review } = restoreFilm(project.flow);
+  const film = restoreFilm(project.flow);
+  const { cloudJobId, drafts, boardEdits, review, files, submittedFiles } = film;
   const isWorkedOn = drafts.length > 1 || isChanged({ boardEdits, review }, drafts[0]);
   // Opened from its job alone, a film would have lost the speech that was written for it.
   const hasSpeech = drafts.some(({ documentary }) => documentary);
@@ -50,8 +52,13 @@ const replacedProject = (
     ...project,
     id,
     weddingId: weddingOf(project),
-    // It was left on the step where the new film was asked for.
-    flow: { ...project.flow, projectId: id, stepIndex: stepIndexOf('grid') },
+    flow: {
+      ...project.flow,
+      ...(submittedFiles && { files: withTagsOf(files, submittedFiles) }),
+      projectId: id,
+      // It was left on the step where the new film was asked for.
+      stepIndex: stepIndexOf('grid'),
+    },
   };
 };
 

@@ -315,8 +315,10 @@ test.each([
     ...{ round: index + 1, moviePath: `/${index + 1}.mp4`, createdAt: '', total: 1, picks: [] },
     ...{ boardWorkspace: boardEdits, documentary },
   }));
-  const files = [clip('/a.mp4')];
-  const earlier = { files, cloudJobId: 'job_11111111', review: board, drafts, boardEdits };
+  const files = [{ ...clip('/a.mp4'), tag: 'party' }];
+  const submittedFiles = [{ ...clip('/a.mp4'), tag: 'ceremony' }];
+  const made1 = { cloudJobId: 'job_11111111', review: board, drafts, boardEdits };
+  const earlier = { files, submittedFiles, ...made1 };
   saveProject('proj_a', earlier);
   const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222', review: board };
   storage.setItem(FLOW, JSON.stringify(made));
@@ -328,6 +330,8 @@ test.each([
   const kept = storage.loadProject('proj_11111111');
   const isKept = rounds > 1 || documentary !== null;
   expect(kept?.flow.drafts?.length).toBe(isKept ? rounds : undefined);
+  // It has the section that it was made with, not that of the new one.
+  expect(kept?.flow.files?.[0]?.tag).toBe(isKept ? 'ceremony' : undefined);
   // Its couple is known by the project that the wedding began in.
   expect([kept?.weddingId, kept?.flow.stepIndex]).toEqual(
     isKept ? ['proj_a', 4] : [undefined, undefined],
