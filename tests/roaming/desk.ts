@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import {
   ended,
@@ -64,6 +64,12 @@ export interface Desk {
   leaveEvidence: (folder: string) => Promise<void>;
   close: () => Promise<void>;
 }
+
+/** Finished films in Downloads; what is still written is hidden. */
+export const filmsIn = ({ downloads }: Desk): string[] =>
+  (existsSync(downloads) ? readdirSync(downloads, { recursive: true }) : [])
+    .map(String)
+    .filter((name) => /(?<!\.part)\.mp4$/.test(name) && !basename(name).startsWith('.'));
 
 /** Where a stage went on, its editor is signed in. */
 export const openDesk = async (options: StageOptions): Promise<Desk> => {

@@ -1,11 +1,11 @@
 import { strict as assert } from 'node:assert';
-import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { readTimes } from '../../scripts/sample/told-times.ts';
-import type { Desk } from './desk.ts';
+import { type Desk, filmsIn } from './desk.ts';
 import type { Action, Chance, Player, UserPromise, World as WorldOf } from './engine.ts';
 import { fillFolder } from './footage.ts';
 import { makeMarkedSong, readMarks } from './marked-songs.ts';
@@ -708,14 +708,12 @@ const actions: Action<Known>[] = [
   {
     name: 'Deliver a film',
     often: 0.5,
-    isPossible: ({ desk }) =>
-      existsSync(desk.downloads) && readdirSync(desk.downloads).some((name) => /mp4$/.test(name)),
+    isPossible: ({ desk }) => filmsIn(desk).length > 0,
     act: async ({ desk }, { of }) => {
-      const films = readdirSync(desk.downloads).filter((name) => /mp4$/.test(name));
-      const film = of(films);
+      const film = of(filmsIn(desk));
       const delivered = join(desk.stage.folder, 'Delivered');
       mkdirSync(delivered, { recursive: true });
-      renameSync(join(desk.downloads, film), join(delivered, `${Date.now()} ${film}`));
+      renameSync(join(desk.downloads, film), join(delivered, `${Date.now()} ${basename(film)}`));
       return `Moved ${film} out of Downloads`;
     },
   },

@@ -4,9 +4,9 @@ import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Locator } from 'playwright-core';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
+import { filmsIn } from '../desk.ts';
 import type { Action } from '../engine.ts';
 import { fillFolder } from '../footage.ts';
-import { filmsIn } from './films.ts';
 import type { Known, World } from './movies.ts';
 import {
   anyCard,

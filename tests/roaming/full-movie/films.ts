@@ -5,7 +5,7 @@ import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { type ColourShot, readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import { readHeard, readTimes } from '../../../scripts/sample/told-times.ts';
-import type { Desk } from '../desk.ts';
+import { type Desk, filmsIn } from '../desk.ts';
 import type { Action } from '../engine.ts';
 import type { Known, Movie, World } from './movies.ts';
 import {
@@ -23,12 +23,6 @@ import {
   setOpen,
 } from './page.ts';
 import { CLIPS_OF_COUPLE, clipsFor, fileOfClip, SPOKEN_SECONDS } from './recordings.ts';
-
-/** Finished ones; what is still written is hidden. */
-export const filmsIn = ({ downloads }: Desk): string[] =>
-  (existsSync(downloads) ? readdirSync(downloads, { recursive: true }) : [])
-    .map(String)
-    .filter((name) => /(?<!\.part)\.mp4$/.test(name) && !basename(name).startsWith('.'));
 
 /** Those that Tovix puts there itself, for whole films to come. */
 const isCeremony = (film: string): boolean => film.includes('ceremony');
