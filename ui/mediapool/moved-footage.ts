@@ -1,10 +1,8 @@
 import { mapTexts } from '../../common/map-texts.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../bridge.ts';
-import { findFilesBeside } from '../film/files-beside.ts';
-import { placesBeside } from '../film/model/moved-files.ts';
+import { findFilesBeside, followFilesBeside } from '../film/files-beside.ts';
 import { findInFoundFolders, followOtherWindows, foundFolders } from '../media/found-folders.ts';
-import { watchOfflineFiles } from '../media/offline-files.ts';
 import { relinked } from '../media/relink.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { readPool } from './model/stored-pool.ts';
@@ -68,11 +66,12 @@ const takeRelinked = async (id: string, moved: ReadonlyMap<string, string>): Pro
   await follow(id, new Map([...moved].filter(([path]) => known.has(path))));
 };
 
-/** Where the open film calls its songs, and where they would lie beside what was found elsewhere. */
-const placesOfSongs = (): string[] => {
+const songsNow = () => {
   const { songPath, song2Path } = useMediaPool.getState().film;
-  const songs = [songPath, song2Path].filter((path) => path !== null);
-  return placesBeside(new Map(foundFolders.getState().moves), songs).flat();
+  return {
+    paths: [songPath, song2Path].filter((path) => path !== null),
+    moved: new Map(foundFolders.getState().moves.toReversed()),
+  };
 };
 
 const isMediaPool = ({ type }: LegacyProject): boolean => type === undefined;
@@ -96,8 +95,7 @@ export const followFoundFolders = (): (() => void) => {
     }),
     // Tovix may have been closed before it followed, or another drive is there now.
     useMediaPool.subscribe(({ id, opening }, before) => opening !== before.opening && take(id)),
-    // Songs that were away while their clips were found come back later.
-    watchOfflineFiles(placesOfSongs, takeAll),
+    followFilesBeside(songsNow, takeAll),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import { followFilesBeside } from '../../film/files-beside.ts';
 import { followFiles } from '../../film/model/moved-files.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { grantClaims } from '../../media/claims.ts';
@@ -8,8 +9,9 @@ import { findInFoundFolders, foundFolders } from '../../media/found-folders.ts';
 import { missingFiles } from '../../media/missing-files.ts';
 import { relinked } from '../../media/relink.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
-import { noteMoved } from '../../projects/library/moved-footage.ts';
+import { movesOf, noteMoved } from '../../projects/library/moved-footage.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
+import { memoLast } from '../../shared/memo-last.ts';
 import { followCaptureDates } from './capture-dates.ts';
 import { createReach } from './reach.ts';
 import { type FindFilms, followRememberedTags } from './remembered-tags.ts';
@@ -124,6 +126,12 @@ export const createFootage = (
     if (moved.size > 0) takeRelinked({ moved });
   };
 
+  const movesNow = memoLast(movesOf);
+  const songsNow = () => {
+    const { songs, files } = film.getState();
+    return { paths: songs.map(pathOf), moved: movesNow(files) };
+  };
+
   return {
     state,
     changeFiles,
@@ -144,6 +152,7 @@ export const createFootage = (
       const stops = [
         ...[follow(), followCaptureDates(film), followRememberedTags(film, findFilms)],
         relinked.subscribe(takeRelinked),
+        followFilesBeside(songsNow, moveFiles),
         ...[foundFolders, state].map((news) => news.subscribe(() => void takeFound())),
       ];
       return () => {

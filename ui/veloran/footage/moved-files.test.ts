@@ -84,3 +84,26 @@ test('clips beside those that another film has found are found by themselves', a
   await vi.waitFor(() => expect(film.getState().files[0]?.path).toBe('/new/A1.mp4'));
   stop();
 });
+
+test('a song that was away while the clips were found elsewhere is found once it is back', async () => {
+  vi.useFakeTimers();
+  const there = ['/new/A1.mp4'];
+  openCloudPage({
+    getCaptureTimes: async () => ({}),
+    checkFilesExist: async (paths) => paths.map((path) => there.includes(path)),
+    resolveMediaPaths: async (paths) =>
+      paths.map((path) => ({ path, exists: there.includes(path) })),
+  });
+  Object.assign(window, { addEventListener() {}, removeEventListener() {} });
+  const files = [{ path: '/new/A1.mp4', name: 'A1.mp4', earlierPaths: ['/old/A1.mp4'] }];
+  const songs = [{ path: '/old/waltz.mp3', name: 'waltz' }];
+  const film = createStore<FlowState>(() => restoreFilm({ files, songs }));
+  const stop = createFootage(film, async () => []).follow();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(film.getState().songs[0]?.path).toBe('/old/waltz.mp3');
+  there.push('/new/waltz.mp3');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(film.getState().songs[0]?.path).toBe('/new/waltz.mp3');
+  stop();
+  vi.useRealTimers();
+});
