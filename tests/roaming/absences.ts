@@ -162,7 +162,13 @@ export const absencesOf = <Known extends object>(
             await way.act(world, chance);
         if (!(await isPossible(world, action))) {
           await giveBack(desk);
-          return `After a start nothing is there for: ${action.name}`;
+          const isThere = () => isPossible(world, action);
+          const comesBack = await desk.until(isThere, action.name).then(
+            () => true,
+            () => false,
+          );
+          const told = comesBack ? await action.act(world, chance) : 'nothing is there for it';
+          return `${action.name} waited for the ${name} after a start: ${told}`;
         }
       }
       const said = new Set<string>();

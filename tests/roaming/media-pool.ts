@@ -349,6 +349,14 @@ const beginFilm = async (world: World): Promise<void> => {
   open.asked = asked;
 };
 
+const waitForUpload = async (world: World): Promise<void> => {
+  const isUp = () => is(world.desk.page.getByText('Upload complete'));
+  await world.desk.until(
+    async () => (await isUp()) || !(await isRunning(world)),
+    'the end of the upload',
+  );
+};
+
 /** Answers the row of a film that the service could not make. */
 const letFilmFail = async (world: World): Promise<Locator> => {
   const { desk, open } = world;
@@ -525,8 +533,10 @@ const actions: Action<Known>[] = [
     name: 'Generate a film',
     often: 1.5,
     isPossible: canGenerate,
-    act: async (world) => {
+    act: async (world, { below }) => {
       await beginFilm(world);
+      // Who leaves next leaves it on its way to the service, or at the service.
+      if (below(2) === 0) await waitForUpload(world);
       return `${world.open.name}: began a film of ${JSON.stringify(world.open.asked)}`;
     },
   },
@@ -586,11 +596,7 @@ const actions: Action<Known>[] = [
     name: 'Wait for the upload',
     isPossible: isRunning,
     act: async (world) => {
-      const isUp = () => is(world.desk.page.getByText('Upload complete'));
-      await world.desk.until(
-        async () => (await isUp()) || !(await isRunning(world)),
-        'the end of the upload',
-      );
+      await waitForUpload(world);
       return `${world.open.name}: waited for the upload`;
     },
   },
