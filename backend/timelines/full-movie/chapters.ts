@@ -49,8 +49,8 @@ export interface ChapterBlock extends JoinBlock {
   color: string;
 }
 
-const latestEnd = ({ video, audio }: Pieces): number =>
-  Math.max(0, ...[...video, ...audio].map(({ tlEnd }) => tlEnd));
+const latestEnd = (pieces: (VideoSlice | AudioLane)[]): number =>
+  Math.max(0, ...pieces.map(({ tlEnd }) => tlEnd));
 
 /** What of a piece lies in the range, counted from the range's start. */
 const cutTo = <Piece extends VideoSlice | AudioLane>(
@@ -81,7 +81,7 @@ export const blocksOf = (
   const ranges =
     kind === TIMELINE_KIND.live
       ? pieces.video.map(({ tlStart, tlEnd, shared }) => ({ start: tlStart, end: tlEnd, shared }))
-      : [{ start: 0, end: latestEnd(pieces), shared: undefined }];
+      : [{ start: 0, end: latestEnd([...pieces.video, ...pieces.audio]), shared: undefined }];
   const color = chapterIndex % PREMIERE_LABELS.length;
   return ranges.map((range) => ({
     chapterIndex,
@@ -89,6 +89,7 @@ export const blocksOf = (
     sourceStart: range.start,
     duration: range.end - range.start,
     shared: range.shared,
+    ...(kind === 'montage' && { pictureEnd: latestEnd(pieces.video) }),
     label: PREMIERE_LABELS[color] ?? '',
     color: RESOLVE_COLORS[color] ?? '',
     video: cutTo(pieces.video, range),

@@ -56,6 +56,12 @@ test.each([
   expect(plan.map(({ start, end, videoTrack }) => [start, end, videoTrack])).toEqual(places);
 });
 
+test('the black in which a song ends does not flash up before a short recording', () => {
+  const [song, ...recordings] = blocks(50.56, 7, 7) as [JoinBlock, ...JoinBlock[]];
+  const plan = planJoins([{ ...song, pictureEnd: 48.4 }, ...recordings]);
+  expect(visibleRanges(plan)[0]).toEqual({ start: 0, end: 48.4 });
+});
+
 test.each([Number.NaN, 0.01])('a chapter of %s seconds joins nothing', (duration) => {
   expect(() => planJoins(blocks(10, duration))).toThrow('A chapter has no readable duration.');
 });

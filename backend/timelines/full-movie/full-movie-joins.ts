@@ -55,17 +55,24 @@ const longestOverlap = (frames: number): number =>
     FILM_FPS + Math.floor(frames * MOST_SHARE),
   );
 
+/** Of the black in which a song ends. */
+const blackFrames = ({ duration, pictureEnd = duration }: JoinBlock): number =>
+  Math.max(0, Math.ceil((duration - pictureEnd) * FILM_FPS));
+
 export const planJoins = <Block extends JoinBlock>(blocks: Block[]): (Block & JoinPlace)[] => {
   const lengths = blocks.map(({ duration }) => Math.round(duration * FILM_FPS));
   if (!lengths.every((frames) => Number.isFinite(frames) && frames >= 1))
     throw new Error('A chapter has no readable duration.');
   const overlaps = lengths.map((frames, index) => {
-    const before = lengths[index - 1];
-    if (before === undefined) return 0;
+    const [before, last] = [lengths[index - 1], blocks[index - 1]];
+    if (before === undefined || !last) return 0;
     const { shared } = blocks[index] ?? {};
-    if (shared === undefined) return Math.min(longestOverlap(before), longestOverlap(frames));
+    const upTo = (wanted: number) => Math.min(wanted, clearOverlap(before), clearOverlap(frames));
     // A camera begins a new file in the middle of a speech: its words would lie over each other.
-    return Math.min(Math.round(shared * FILM_FPS), clearOverlap(before), clearOverlap(frames));
+    if (shared !== undefined) return upTo(Math.round(shared * FILM_FPS));
+    // A short recording that began any later would let the black flash up before it.
+    const most = Math.min(longestOverlap(before), longestOverlap(frames));
+    return Math.max(most, upTo(Math.min(FADE_SECONDS * FILM_FPS, blackFrames(last))));
   });
   let cursor = 0;
   return blocks.map((block, index) => {
