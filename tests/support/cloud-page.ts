@@ -48,6 +48,7 @@ export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage =
     saveUploadReceipt: async () => {},
     statFile: async () => ({ size: 1000, mtimeMs: 1 }),
     getFileStats: async () => ({ size: 1000, exists: true }),
+    getCaptureTimes: async () => ({}),
     probeRotations: async () => ({ ok: true, rotTags: {} }),
     dupWriteMap: async (map: string) => ({ ok: true, path: '/maps/map.json', size: map.length }),
     makeProxy: async (path: string) => ({ ok: true, proxyPath: `${path}.proxy` }),

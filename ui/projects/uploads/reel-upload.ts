@@ -3,6 +3,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
+import { sortByCapture } from '../library/capture-order.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
 import { noteReelClip } from './reel-clips.ts';
 import { probeRotations } from './rotation-tags.ts';
@@ -99,11 +100,14 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
   if (!bridge) throw new Error('Upload proxy engine is unavailable');
   const chosen = selection.files.map((path) => ({ name: baseName(path), path }));
   const listed = await Promise.all(selection.dirs.map((folder) => filesBelow(bridge, folder)));
-  const files = uniqueReelNames([...chosen, ...listed.flat()]);
-  const total = files.length;
+  const gathered = uniqueReelNames([...chosen, ...listed.flat()]);
+  const total = gathered.length;
   if (total < FEWEST_FILES)
     throw new Error('The selected footage has too few video files for a reel');
 
+  // The service tells the day in the order in which it gets the files.
+  const times = await bridge.getCaptureTimes(gathered.map(({ path }) => path)).catch(() => ({}));
+  const files = sortByCapture(gathered, times);
   const sizeOf = async (path: string) => (await bridge.statFile(path).catch(() => null))?.size ?? 0;
   const sizes = await Promise.all(files.map(({ path }) => sizeOf(path)));
   onPhase?.('creating', { total });

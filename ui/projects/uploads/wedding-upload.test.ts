@@ -149,13 +149,14 @@ const reel = (dirs: string[]) => ({
   selection: { files: ['/a.mp4', '/b.mp4'], dirs },
 });
 
-test('a reel takes files and whole folders', async () => {
-  const page = openCloudPage({ listDirectory });
+test('a reel takes files and whole folders, in the order of the day', async () => {
+  const times = { '/a.mp4': 3, '/b.mp4': 4, '/reel/c.mp4': 1, '/reel/more/d.mp4': 2 };
+  const page = openCloudPage({ listDirectory, getCaptureTimes: async () => times });
   const phases: unknown[] = [];
   const onPhase = (phase: string, { done }: { done?: number }) => phases.push([phase, done]);
   expect((await settle(uploadAndQueueReel({ ...reel(['/reel']), onPhase }))).id).toBe('job_1');
   expect(page.puts).toEqual(
-    ['/a.mp4', '/b.mp4', '/reel/c.mp4', '/reel/more/d.mp4'].map((path) => `${path}.proxy`),
+    ['/reel/c.mp4', '/reel/more/d.mp4', '/a.mp4', '/b.mp4'].map((path) => `${path}.proxy`),
   );
   expect(phases).toEqual([
     ['creating', undefined],
@@ -163,7 +164,7 @@ test('a reel takes files and whole folders', async () => {
     ['submitting', undefined],
   ]);
   // Its picture in Projects.
-  expect(reelClipOf('job_1')).toBe('/a.mp4');
+  expect(reelClipOf('job_1')).toBe('/reel/c.mp4');
 });
 
 test('a reel without enough footage or with a clip that fails is not submitted', async () => {

@@ -3,7 +3,8 @@ import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { settle } from '../../../tests/support/open-board.ts';
 import { restoreFilm } from '../../film/record.ts';
-import { followCaptureDates, mostFrequentCaptureDate, sortByCapture } from './capture-dates.ts';
+import { sortByCapture } from '../../projects/library/capture-order.ts';
+import { followCaptureDates, mostFrequentCaptureDate } from './capture-dates.ts';
 
 const file = (path: string) => ({ path, name: path });
 const at = (day: string) => new Date(`${day}T12:00:00`).getTime();

@@ -1,23 +1,11 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { type CaptureTimes, sortByCapture } from '../../projects/library/capture-order.ts';
 import { mostFrequent } from '../../projects/library/wedding-date.ts';
 import { calendarDay } from '../../shared/calendar-day.ts';
 
 /** When the footage was shot: files lie in that order, and most of them tell the wedding's day. */
-
-export type CaptureTimes = Record<string, number | null | undefined>;
-
-const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
-
-export const sortByCapture = (files: FootageFile[], times: CaptureTimes): FootageFile[] => {
-  const sorted = files.toSorted((a, b) => {
-    const [one, other] = [times[a.path] || 0, times[b.path] || 0];
-    if (one && other && one !== other) return one - other;
-    return names.compare(a.name || a.path, b.name || b.path);
-  });
-  return sorted.every((file, index) => file === files[index]) ? files : sorted;
-};
 
 const dayOf = (time: number): string | null => {
   const date = new Date(time);
