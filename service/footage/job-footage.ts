@@ -6,7 +6,7 @@ import { refuse } from '../requests/refusal.ts';
 import type { Files } from '../storage/files.ts';
 import { watchOnce } from './kept-measures.ts';
 import type { Source } from './moments.ts';
-import type { Watched } from './watching.ts';
+import { compareSketches, type Watched } from './watching.ts';
 
 const DUPLICATE_MAP = 'duplicate_groups.json';
 const MAPS = [DUPLICATE_MAP, 'audio_map.json'];
@@ -31,15 +31,32 @@ export const readFootage = ({ uploads, settings }: Job, sections: string[]): Foo
   }));
 };
 
-/** Which sources show the same thing, as the footage scan found before the upload. */
-const readAlike = async (job: Job, files: Files): Promise<Map<string, string>> => {
+/** Which sources show the same thing, as the footage scan found before the upload; null without one. */
+const readAlike = async (job: Job, files: Files): Promise<Map<string, string> | null> => {
   const place = job.uploads.findIndex(({ filename }) => filename === DUPLICATE_MAP);
-  if (place < 0) return new Map();
+  if (place < 0) return null;
   const map = recordOf(JSON.parse(await readFile(files.path(uploadKey(job.id, place)), 'utf8')));
   return new Map(
     listOf(map.file_groups).flatMap((group, index) =>
       listOf(group).map((file): [string, string] => [String(file), `group ${index}`]),
     ),
+  );
+};
+
+/** Two cameras beside each other, or the same view filmed twice. */
+const SAME_VIEW = 0.95;
+
+/** Sources with the same picture in their middle, each named after the first of them. */
+export const viewsAlike = (sources: { file: string; watched: Watched }[]): Map<string, string> => {
+  const views = sources.map(({ file, watched: { sketches } }) => ({
+    file,
+    sketch: sketches[Math.floor(sketches.length / 2)] ?? [],
+  }));
+  return new Map(
+    views.map(({ file, sketch }) => {
+      const first = views.find((view) => compareSketches(view.sketch, sketch) > SAME_VIEW);
+      return [file, first?.file ?? ''];
+    }),
   );
 };
 
@@ -66,16 +83,18 @@ export const watchFootage = async (
   };
   await Promise.all(Array.from({ length: WATCHED_AT_ONCE }, work));
 
-  const alike = await readAlike(job, files);
+  const seen = footage.flatMap((source) => {
+    const known = watched.get(source.file);
+    return known ? { ...source, watched: known } : [];
+  });
+  const alike = (await readAlike(job, files)) ?? viewsAlike(seen);
   const media = recordOf(job.settings.sourceMedia);
   // The page decides on slow motion for a whole film; only then do fast sources last twice as long.
   const slowFilm = recordOf(job.settings.approvedSongContract).auto_slow !== false;
-  return footage.flatMap(({ file, section }) => {
-    const seen = watched.get(file);
-    if (!seen) return [];
+  return seen.map(({ file, section, watched }) => {
     const { source_fps, in_camera_slow } = recordOf(media[file]);
     const fast = (finite(source_fps) ?? 0) >= SLOW_MOTION_FPS && in_camera_slow !== true;
-    return { file, section, watched: seen, slows: slowFilm && fast, alike: alike.get(file) ?? '' };
+    return { file, section, watched, slows: slowFilm && fast, alike: alike.get(file) ?? '' };
   });
 };
 
