@@ -670,6 +670,7 @@ const actions: Action<Known>[] = [
     isPossible: async (world) => world.open.isLost && (await isPool(world)),
     act: async (world) => {
       const { desk, open } = world;
+      await showPool(world);
       await relink(world, desk.page, open);
       await studioHasFootage(world);
       await footageIsFound(world, open);
@@ -685,9 +686,13 @@ const actions: Action<Known>[] = [
       (await world.desk.button(/Generate Highlight/).isEnabled()),
     act: async (world) => {
       const { desk, open } = world;
-      await desk.button(/Generate Highlight/).click();
-      desk.stage.choose(open.folder);
-      await desk.page.locator('.toast').getByRole('button', { name: 'Relink…' }).click();
+      await showPool(world);
+      // A first try may have found it.
+      if (!(await hasFootage(world, open))) {
+        await desk.button(/Generate Highlight/).click();
+        desk.stage.choose(open.folder);
+        await desk.page.locator('.toast').getByRole('button', { name: 'Relink…' }).click();
+      }
       await footageIsFound(world, open);
       return `${open.name}: found the footage again when a film was to be made`;
     },
