@@ -227,6 +227,13 @@ test('the film ends on its song, black where that pauses, with live sound over i
   const { log } = await runFFmpeg({ inputs: [{ file: path }], output, verbose: true });
   const silences = silenceEvents(log).map(({ time }) => Math.round(time * 20) / 20);
   expect(silences.slice(0, 3)).toEqual([3.5, 3.8, 3.9]);
+  // The song goes on in its file: it does not break off.
+  const peakAt = async (from: number) => {
+    const part = ['-ss', String(from), '-t', '0.05', '-ac', '1', '-f', 's16le', '-'];
+    const { output } = await runFFmpeg({ inputs: [{ file: path }], output: part });
+    return Math.max(...new Int16Array(new Uint8Array(output).buffer));
+  };
+  expect(await peakAt(3.44)).toBeLessThan(0.3 * (await peakAt(2.9)));
 });
 
 test('a film whose live sound goes away while it is made is not kept without it', async () => {

@@ -1,7 +1,7 @@
 import type { BuiltDocumentary } from '../../common/films/documentary.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { prepareDocumentaryJoin } from '../documentary/documentary-join-plan.ts';
-import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
+import { fadeUnderBlack, IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
 import { withJoinedFilms } from './joining.ts';
 import { type LivePiece, liveInput, placeLiveSound } from './live-sound.ts';
 import { runOnOriginals } from './run-on-originals.ts';
@@ -33,9 +33,10 @@ const pictureChain = ({ ending, cutsEnd }: FilmParts): string => {
 };
 
 const soundChains = (film: FilmParts, songEnd: number): string[] => {
-  const { live } = film;
+  const { live, cutsEnd } = film;
   const end = `atrim=0:${highlightLength(film).toFixed(3)}[sound]`;
-  const song = `[1:a:0]atrim=0:${songEnd.toFixed(3)},asetpts=PTS-STARTPTS,${IN_STEREO},apad`;
+  const music = `atrim=0:${songEnd.toFixed(3)},asetpts=PTS-STARTPTS,${IN_STEREO}`;
+  const song = `[1:a:0]${music}${fadeUnderBlack(cutsEnd, songEnd)},apad`;
   if (live.length === 0) return [`${song},${end}`];
   const labels = live.map((_, index) => `[live${index}]`);
   const pieces = live.map(

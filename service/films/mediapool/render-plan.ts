@@ -1,5 +1,5 @@
 import { explicitRotationFilter, fitFilter } from '../../../backend/tools/filters.ts';
-import { IN_STEREO, LIMITER } from '../../../backend/tools/sound-filters.ts';
+import { fadeUnderBlack, IN_STEREO, LIMITER } from '../../../backend/tools/sound-filters.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { RenderPlan } from '../../../common/films/render-plan.ts';
 import type { PlacedSong } from './soundtrack.ts';
@@ -84,10 +84,11 @@ export const planFilm = (
       chain: `[${songs.length + cuts.length}:v:0]fps=${FILM_FPS},setsar=1,format=yuv420p,trim=end_frame=${blackFrames}`,
       label: '[black]',
     });
+  const fade = fadeUnderBlack(seconds - blackFrames / FILM_FPS, seconds);
   const graph = [
     ...songs.map((song, place) => `[${place}:a:0]${songChain(song)}${songLabels[place]}`),
     // A moment longer than the picture: an encoder that ends with the shorter keeps every frame.
-    `${songLabels.join('')}amix=inputs=${songs.length}:duration=longest:normalize=0${songs.length > 1 ? `,${LIMITER}` : ''},apad,atrim=end=${(seconds + 0.1).toFixed(3)}[sound]`,
+    `${songLabels.join('')}amix=inputs=${songs.length}:duration=longest:normalize=0${songs.length > 1 ? `,${LIMITER}` : ''}${fade},apad,atrim=end=${(seconds + 0.1).toFixed(3)}[sound]`,
     ...pictures.map(({ chain, label }) => chain + label),
     `${pictures.map(({ label }) => label).join('')}concat=n=${pictures.length}:v=1:a=0[final]`,
   ];
