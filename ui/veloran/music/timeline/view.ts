@@ -6,6 +6,7 @@ import { haveSameFiles } from '../../../media/playing/model/song-file.ts';
 import {
   MUSIC_TIMELINE_MAX_SECONDS,
   musicLength,
+  songFilmEnd,
 } from '../../../media/playing/model/song-lengths.ts';
 
 /** In pixels of the timeline's content. */
@@ -41,10 +42,17 @@ export const MUSIC_MAX_ZOOM = 256;
 const EMPTY_SECONDS = 180;
 const SHORTEST_SECONDS = 0.5;
 
-const endOf = (songs: Song[]): number =>
-  songs.length === 0
-    ? EMPTY_SECONDS
-    : Math.min(MUSIC_TIMELINE_MAX_SECONDS, Math.max(SHORTEST_SECONDS, musicLength(songs)));
+/** Of the music's length, behind a song that goes on: at the window's edge nobody could draw it longer. */
+const ROOM = 0.25;
+
+const endOf = (songs: Song[]): number => {
+  if (songs.length === 0) return EMPTY_SECONDS;
+  const length = musicLength(songs);
+  const last = songs.filter((song) => songFilmEnd(song) === length);
+  const whole = musicLength(last.map((song) => ({ ...song, trimEnd: 0 })));
+  const end = Math.min(whole, (1 + ROOM) * length);
+  return Math.min(MUSIC_TIMELINE_MAX_SECONDS, Math.max(SHORTEST_SECONDS, end));
+};
 
 export const createTimelineView = (film: FilmStore): ViewStore =>
   createStore<TimelineView>(() => ({
