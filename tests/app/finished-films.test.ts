@@ -87,8 +87,12 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
   await control('hold', { work: 'jobs' });
   await app.page.keyboard.press('Control+Enter');
 
-  // The service does not hear that it is to be cancelled: the film goes on.
+  // Other weddings are within reach meanwhile.
   await seen('Upload complete');
+  await button('Show projects').click();
+  await button('Media Pool').click();
+
+  // The service does not hear that it is to be cancelled: the film goes on.
   await control('answers', { path: '/jobs/*/cancel', times: 100 });
   await button('Watch progress').click();
   await button('Cancel').click();

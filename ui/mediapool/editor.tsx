@@ -25,6 +25,13 @@ import { projectOfFolder } from './project-names.ts';
 import { useMediaPoolRun } from './run.ts';
 import { songMembers, songOf, TRACKS, type Track } from './songs.ts';
 
+export const ShowProjects = ({ onShowProjects }: Pick<EditorProps, 'onShowProjects'>) => (
+  <Button kind="quiet" size="small" aria-label="Show projects" onClick={onShowProjects}>
+    <FolderOpen aria-hidden="true" />
+    Projects
+  </Button>
+);
+
 const Palette = ({ onShowProjects }: Pick<EditorProps, 'onShowProjects'>) => {
   const pool = usePool();
   const clips = useMediaPoolFilm(({ mpClips }) => mpClips);
@@ -38,10 +45,7 @@ const Palette = ({ onShowProjects }: Pick<EditorProps, 'onShowProjects'>) => {
         palette={pool}
         adding={{}}
       />
-      <Button kind="quiet" size="small" aria-label="Show projects" onClick={onShowProjects}>
-        <FolderOpen aria-hidden="true" />
-        Projects
-      </Button>
+      <ShowProjects onShowProjects={onShowProjects} />
     </div>
   );
 };

@@ -6,7 +6,7 @@ import { EmptyState } from '../kit/empty-state.tsx';
 import { ExportCompleteScreen } from '../projects/results/export-complete.tsx';
 import { ProcessingCard, UploadCompleteCard } from '../projects/runs/run-cards.tsx';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
-import { type EditorProps, MediaPoolEditor } from './editor.tsx';
+import { type EditorProps, MediaPoolEditor, ShowProjects } from './editor.tsx';
 import { cancelMediaPoolRun } from './generate.ts';
 import { localFilmOnScreen, madeFilmOnScreen, useFilmJob, useLastFilm } from './last-film.ts';
 import { requestNewProject } from './new-project.ts';
@@ -68,15 +68,29 @@ const Failure = ({ error }: { error: string }) => (
   </EmptyState>
 );
 
-/** The open media-pool project: its run, its film, or what it is made of. */
-export const MediaPoolScreen = ({ onOpenStudio, ...ways }: Props) => {
-  const { id, error, showsResult, opening } = useMediaPool();
+/** What is shown of the film in place of what it is made of. */
+const useFilmView = (onOpenStudio: () => void) => {
+  const { id, error, showsResult } = useMediaPool();
   const outputPath = useLastFilm();
   const status = useMediaPoolRun((run) => (run.projectId === id ? run.status : 'idle'));
-  useEffect(takeEndedRuns, []);
   if (status === 'processing') return <RunCard />;
   if (error) return <Failure error={error} />;
-  if (showsResult && outputPath)
-    return <Result resultPath={outputPath} onOpenStudio={onOpenStudio} />;
-  return <MediaPoolEditor key={opening} onNewProject={requestNewProject} {...ways} />;
+  return showsResult && outputPath ? (
+    <Result resultPath={outputPath} onOpenStudio={onOpenStudio} />
+  ) : null;
+};
+
+/** The open media-pool project: its run, its film, or what it is made of. */
+export const MediaPoolScreen = ({ onOpenStudio, ...ways }: Props) => {
+  const opening = useMediaPool((project) => project.opening);
+  const film = useFilmView(onOpenStudio);
+  useEffect(takeEndedRuns, []);
+  if (!film) return <MediaPoolEditor key={opening} onNewProject={requestNewProject} {...ways} />;
+  return (
+    <div className="media-pool-film">
+      {/* A film takes its time: meanwhile other weddings are worked on. */}
+      <ShowProjects onShowProjects={ways.onShowProjects} />
+      {film}
+    </div>
+  );
 };
