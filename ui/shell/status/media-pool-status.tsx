@@ -17,8 +17,13 @@ export const useMediaPoolReport = (): RunReport & { error: string } => {
   return { status: error ? 'error' : status, uploadProgress, error: failure ?? error ?? '' };
 };
 
-/** In the header, as for other products that need the window's width. */
+/**
+ * In the header, as for other products that need the window's width. How far an upload is stands on
+ * its card, which counts files: beside it a share of the bytes would be a second, other number.
+ */
 export const MediaPoolStatus = () => {
   const { status, activity } = describeRun(useMediaPoolReport(), useRevisionActive());
-  return <StatusLine status={status} activity={status === 'processing' ? activity : null} />;
+  const { word, percent } = activity;
+  const shown = { word, percent: percent === null ? null : undefined };
+  return <StatusLine status={status} activity={status === 'processing' ? shown : null} />;
 };
