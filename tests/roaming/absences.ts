@@ -162,6 +162,7 @@ export const absencesOf = <Known extends object>(
             await way.act(world, chance);
         if (!(await isPossible(world, action))) {
           await giveBack(desk);
+          await goOn(world);
           const isThere = () => isPossible(world, action);
           const comesBack = await desk.until(isThere, action.name).then(
             () => true,

@@ -2,6 +2,14 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { useToastList } from '../kit/toasts.tsx';
 import { relinked, relinkFiles } from './relink.ts';
 
+test('a folder that went with its drive while it was chosen is asked for again', async () => {
+  const selectFolder = () => Promise.reject(new Error('ENOENT'));
+  vi.stubGlobal('window', { desktopBridge: { selectFolder } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await relinkFiles([{ path: '/old/REC.wav' }]);
+  expect(useToastList.getState().at(-1)?.message).toContain('Connect its drive');
+});
+
 test('files that are away are found in the chosen folder; another card’s clips are not taken for them', async () => {
   const lengths: Record<string, number> = {
     '/new/day/C0001.mp4': 60,

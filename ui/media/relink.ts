@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
 import { counted } from '../shared/format.ts';
+import { chooseFolder } from './choose-folder.ts';
 import { findClaims, grantClaims } from './claims.ts';
 import { noteFound } from './found-folders.ts';
 import { missingFiles } from './missing-files.ts';
@@ -21,7 +22,7 @@ export const relinked = createStore<{ moved: ReadonlyMap<string, string> }>(() =
 /** Looks for those of the files that are away in a folder that is asked for. */
 export const relinkFiles = async (files: readonly LostFile[]): Promise<void> => {
   const bridge = desktopBridge();
-  const folder = await bridge?.selectFolder();
+  const folder = await chooseFolder();
   if (!bridge || !folder) return;
   const byPath = new Map(files.map((file) => [file.path, file]));
   const clips = [...byPath.values()].map(({ path, duration = 0 }, id) => ({ id, path, duration }));

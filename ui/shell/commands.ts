@@ -1,6 +1,6 @@
 import { create } from 'zustand';
-import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
+import { chooseFolder } from '../media/choose-folder.ts';
 import { browseSong } from '../mediapool/editing.ts';
 import { canGenerate, startSectionsGenerate } from '../mediapool/generate.ts';
 import { requestNewProject } from '../mediapool/new-project.ts';
@@ -28,7 +28,7 @@ export const closePalette = (): void => usePalette.setState({ open: false });
 
 const chooseFootage = async (): Promise<void> => {
   const isStillOpen = noteOpenProject();
-  const footageFolder = await desktopBridge()?.selectFolder();
+  const footageFolder = await chooseFolder();
   if (footageFolder && isStillOpen()) useMediaPool.setState({ footageFolder });
 };
 

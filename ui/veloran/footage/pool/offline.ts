@@ -1,5 +1,6 @@
 import type { ResolvedPath } from '../../../../common/bridge/media.ts';
 import { desktopBridge } from '../../../bridge.ts';
+import { chooseFolder } from '../../../media/choose-folder.ts';
 import { type Claim, findClaims, grantClaims, type OfflineClip } from '../../../media/claims.ts';
 import { findInFoundFolders, noteFound } from '../../../media/found-folders.ts';
 import { watchFiles } from '../../../media/offline-files.ts';
@@ -100,7 +101,7 @@ export const createOffline = <Clip extends OfflineClip>(
 
     relinkOfflineClips: async () => {
       const bridge = desktopBridge();
-      const chosen = await bridge?.selectFolder();
+      const chosen = await chooseFolder();
       if (!bridge || !chosen) return;
       // More may have gone since the last look.
       await checkOfflineClips();
