@@ -3,7 +3,14 @@ import { basename, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { crowding, patienceMs } from '../support/patience.ts';
 import type { Desk } from './desk.ts';
-import { type Absences, type Action, isPossible, type Player, type World } from './engine.ts';
+import {
+  type Absences,
+  type Action,
+  isPossible,
+  MadeWrong,
+  type Player,
+  type World,
+} from './engine.ts';
 import { HAPPENED, STARTED } from './happenings.ts';
 
 /** Something that films need, how it goes away and how it comes back. */
@@ -29,6 +36,9 @@ const WAYS_BACK = ['Open the Studio', 'Back to the picks'];
 
 /** What was refused does not come any more when all has been there again for so long. */
 const PATIENCE_SECONDS = 25;
+
+/** What a start opens is there by then. */
+const OPENS_MS = 5000;
 
 /** Two states that differ are told by their lines. */
 const REASON_LINES = 40;
@@ -160,7 +170,12 @@ export const absencesOf = <Known extends object>(
         for (const way of ways)
           if (!(await isPossible(world, action)) && (await isPossible(world, way)))
             await way.act(world, chance);
-        if (!(await isPossible(world, action))) {
+        const isSoonPossible = desk.until(
+          () => isPossible(world, action),
+          '',
+          () => OPENS_MS,
+        );
+        if (!(await isSoonPossible.catch(() => false))) {
           await giveBack(desk);
           await goOn(world);
           const isThere = () => isPossible(world, action);
@@ -207,6 +222,7 @@ export const absencesOf = <Known extends object>(
       if (errors.length > 0) throw new Error(errors.join('\n'));
       if (thing.isLeft) await goOn(world);
       if ('told' in attempt) return `${attempt.told} – ${what}`;
+      if (attempt.error instanceof MadeWrong) throw attempt.error;
       isSpent = true;
       for (const held of HELD) await desk.control('release', held);
       const failure = String(attempt.error).split('\n').slice(0, REASON_LINES).join(' ');

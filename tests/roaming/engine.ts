@@ -1,5 +1,6 @@
+import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { cpSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { StageOptions } from '../app/harness.ts';
@@ -71,6 +72,21 @@ export interface Finding {
   where: string;
   what: string;
 }
+
+/**
+ * Something was made and told as done, and is not what its user asked for: what was away meanwhile may end
+ * an action, but excuses none of this.
+ */
+export class MadeWrong extends Error {}
+
+/** Whatever `check` finds is wrong with what was made. */
+export const expectMadeRight = async (check: () => unknown): Promise<void> => {
+  try {
+    await check();
+  } catch (error) {
+    throw new MadeWrong(error instanceof Error ? error.message : String(error));
+  }
+};
 
 export interface RoamOptions<Known extends object = object> {
   seed: number;
@@ -177,7 +193,8 @@ const openBeginning = async ({
   const { copy, folder, port } = beginning;
   // One that was broken off left its own.
   removeFolder(folder);
-  cpSync(copy, folder, { recursive: true, preserveTimestamps: true });
+  // Node's own copies are some microseconds older or younger: songs would count as written anew.
+  execFileSync('cp', ['-a', copy, folder]);
   return openDesk({ startService, folder, port });
 };
 

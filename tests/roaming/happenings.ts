@@ -3,9 +3,9 @@ import type { Action, Player, World } from './engine.ts';
 
 /** To what films need. */
 export const HAPPENED = ['The drive is unplugged', 'The service is away', 'All is there again'];
+export const [UNPLUGGED = '', SILENT = '', RECONNECTED = ''] = HAPPENED;
 /** Late with its list of jobs. */
 export const STARTED = 'Start while the service is slow';
-const [UNPLUGGED = '', SILENT = '', RECONNECTED = ''] = HAPPENED;
 
 /** What happens to people, whatever they work on. */
 export const happeningsTo = <Known extends object>({

@@ -3,10 +3,12 @@ import { existsSync, readdirSync, renameSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Locator } from 'playwright-core';
+import { probeMedia } from '../../../backend/tools/probe-media.ts';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import { filmsIn } from '../desk.ts';
-import type { Action } from '../engine.ts';
+import { type Action, expectMadeRight } from '../engine.ts';
 import { fillFolder } from '../footage.ts';
+import { exportChapter } from './films.ts';
 import type { Known, World } from './movies.ts';
 import {
   anyCard,
@@ -43,11 +45,8 @@ const addChapter = async (world: World, type: 'Live' | 'Multicam') => {
   return { name, card };
 };
 
-const addLive = async (world: World, clips: number[]) => {
-  const { desk } = world;
-  const { folder, colours } = openOf(world);
+const addLive = async (world: World, files: string[]) => {
   const { name, card } = await addChapter(world, 'Live');
-  const files = clips.map((clip) => join(desk.drive, folder, fileOfClip(clip)));
   await chooseFromDrive(world, ...files);
   await card.getByText('Drop your footage').click();
   const count = card.locator('output');
@@ -55,9 +54,16 @@ const addLive = async (world: World, clips: number[]) => {
   // The version before has to be told of each that it is to be in the film.
   if (!(await count.innerText()).includes('selected'))
     for (const file of files) await card.getByTitle(basename(file)).click();
-  colours[name] = clips;
   await card.locator('.hm-pill', { hasText: 'Ready' }).waitFor();
   return { name, card };
+};
+
+const addLiveClips = async (world: World, clips: number[]) => {
+  const { folder, colours } = openOf(world);
+  const files = clips.map((clip) => join(world.desk.drive, folder, fileOfClip(clip)));
+  const added = await addLive(world, files);
+  colours[added.name] = clips;
+  return added;
 };
 
 /** An upload may have failed for want of the service. */
@@ -80,9 +86,31 @@ export const addRecorder = async (world: World, card: Locator): Promise<void> =>
 };
 
 const addSpoken = async (world: World) => {
-  const added = await addLive(world, clipsFor('speech', openOf(world).firstClip));
+  const added = await addLiveClips(world, clipsFor('speech', openOf(world).firstClip));
   await addRecorder(world, added.card);
   return added;
+};
+
+/** Of a ceremony that nobody has seen yet; they come onto the drive once somebody needs them. */
+export const longRecordings = async ({ desk }: World): Promise<string[]> => {
+  const folder = join(desk.drive, 'long');
+  const copied = join(desk.stage.folder, 'long');
+  if (!existsSync(folder)) await fillFolder(copied, LONG, makeLongRecordings);
+  await desk.until(() => existsSync(desk.drive), 'the drive');
+  if (!existsSync(folder)) renameSync(copied, folder);
+  const files = readdirSync(folder).filter((file) => /^Long|^R.wav$/.test(file));
+  return files.map((file) => join(folder, file));
+};
+
+/** The recorder stands behind all cameras. */
+export const chooseCamera = async (
+  world: World,
+  card: Locator,
+  { file, place }: { file: string; place: number },
+): Promise<void> => {
+  await chooseFromDrive(world, file);
+  await card.getByRole('button', { name: 'Choose files' }).nth(place).click();
+  await card.getByText(basename(file)).first().waitFor();
 };
 
 /** Those of whole clips without a recorder. */
@@ -99,6 +127,28 @@ export const speechOf = (world: World): string | undefined => {
   const { firstClip, chapters, colours } = openOf(world);
   const [speech = -1] = clipsFor('speech', firstClip);
   return chapters.find(({ name }) => colours[name]?.includes(speech))?.name;
+};
+
+const BUSY_MS = 200;
+
+/** Whoever knows where things are presses the next one while the page is still busy with what was dropped. */
+const dropAndPress = async ({ desk: { page, until } }: World): Promise<void> => {
+  const monitor = page.getByRole('button', { name: 'Monitor', exact: true });
+  const isOpen = async () => (await monitor.getAttribute('aria-expanded')) === 'true';
+  const wasOpen = await isOpen();
+  const { x, y, width, height } = (await monitor.boundingBox()) as DOMRect;
+  const beBusy = (time: number) => {
+    for (const end = performance.now() + time; performance.now() < end; );
+  };
+  await Promise.all([
+    page.evaluate(beBusy, BUSY_MS),
+    page.mouse.up(),
+    page.mouse.move(x + width / 2, y + height / 2),
+    page.mouse.down(),
+    page.mouse.up(),
+  ]);
+  await until(async () => (await isOpen()) !== wasOpen, 'the monitor, which was pressed');
+  await monitor.click();
 };
 
 export const chapterActions: Action<Known>[] = [
@@ -148,7 +198,9 @@ export const chapterActions: Action<Known>[] = [
       if (!target) return `Place ${to + 1} is out of sight`;
       await page.mouse.down();
       await page.mouse.move(target.x, target.y, { steps: 20 });
-      await page.mouse.up();
+      // One that is where it was dropped was pressed only.
+      if (from === to || below(2) === 0) await page.mouse.up();
+      else await dropAndPress(world);
       const [name = ''] = names.splice(from, 1);
       names.splice(to, 0, name);
       const areMoved = async () => isDeepStrictEqual(await chapterNames(world), names);
@@ -189,7 +241,7 @@ export const chapterActions: Action<Known>[] = [
     act: async (world, chance) => {
       const movie = openOf(world);
       const clips = movie.spare.splice(0, 1 + chance.below(2));
-      const { name, card } = await addLive(world, clips);
+      const { name, card } = await addLiveClips(world, clips);
       await setOpen(card, false);
       await note(world);
       return `${movie.name}: added ${name} with ${clips.length} clips`;
@@ -257,6 +309,38 @@ export const chapterActions: Action<Known>[] = [
     },
   },
   {
+    name: 'Put a long recording into a Live chapter',
+    often: 0.25,
+    isPossible: canExport,
+    act: async (world) => {
+      const movie = openOf(world);
+      const [file = ''] = await longRecordings(world);
+      const { name, card } = await addLive(world, [file]);
+      const clip = card.locator(`[data-path="${file}"]`);
+      const moments = clip.getByTitle(/mark the moments/);
+      const isMarked = await moments.isVisible();
+      if (isMarked) {
+        await moments.click();
+        await card.getByTitle('Mark this moment').first().click();
+      }
+      await setOpen(card, false);
+      await generate(world);
+      const film = await exportChapter(world, name);
+      const { format } = await probeMedia(film, ['-show_format']);
+      const isWhole = Number(format.duration) > LONG.seconds / 2;
+      await expectMadeRight(() =>
+        assert.notEqual(
+          isWhole,
+          isMarked,
+          `${name} lasts ${format.duration} s, marked: ${isMarked}`,
+        ),
+      );
+      // It is far too long for every film that follows.
+      await removeCard(card);
+      return `${movie.name}: ${name} had ${isMarked ? 'a moment' : 'all'} of a long recording`;
+    },
+  },
+  {
     name: 'Cut a chapter from several cameras',
     often: 0.5,
     isPossible: async (world) =>
@@ -265,18 +349,11 @@ export const chapterActions: Action<Known>[] = [
     act: async (world) => {
       const { desk } = world;
       const movie = openOf(world);
-      const folder = join(desk.drive, 'long');
-      const copied = join(desk.stage.folder, 'long');
-      if (!existsSync(folder)) await fillFolder(copied, LONG, makeLongRecordings);
-      await desk.until(() => existsSync(desk.drive), 'the drive');
-      if (!existsSync(folder)) renameSync(copied, folder);
-      const files = readdirSync(folder).filter((file) => /^Long|^R.wav$/.test(file));
+      const files = await longRecordings(world);
       const { name, card } = await addChapter(world, 'Multicam');
       for (const [place, file] of files.entries()) {
-        if (file === 'R.wav') await card.locator('.hm-meta', { hasText: 'needs' }).waitFor();
-        await chooseFromDrive(world, join(folder, file));
-        await card.getByRole('button', { name: 'Choose files' }).nth(place).click();
-        await card.getByText(file).first().waitFor();
+        if (file.endsWith('R.wav')) await card.locator('.hm-meta', { hasText: 'needs' }).waitFor();
+        await chooseCamera(world, card, { file, place });
       }
       await card.locator('.hm-pill', { hasText: 'Ready' }).waitFor();
       // It gets no further before somebody ends it.

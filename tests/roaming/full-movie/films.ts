@@ -6,7 +6,7 @@ import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { type ColourShot, readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import { readHeard, readTimes } from '../../../scripts/sample/told-times.ts';
 import { type Desk, filmsIn } from '../desk.ts';
-import type { Action } from '../engine.ts';
+import { type Action, expectMadeRight } from '../engine.ts';
 import type { Known, Movie, World } from './movies.ts';
 import {
   bar,
@@ -57,11 +57,19 @@ const MOMENT = FILM_FPS / 4;
 /** Of a shot's moments: where one of the recording's seconds ends both may be told. */
 const MOST_OTHERS = 0.35;
 
+interface Expected {
+  movie: Movie;
+  chapters: number[];
+}
+
 /** It has just these chapters, with their own sound, at the moment that is seen. */
-export const assertFilm = async (
+export const assertFilm = (film: string, world: World, expected: Expected): Promise<void> =>
+  expectMadeRight(() => checkFilm(film, world, expected));
+
+const checkFilm = async (
   film: string,
   { desk, movies }: World,
-  { movie, chapters }: { movie: Movie; chapters: number[] },
+  { movie, chapters }: Expected,
 ): Promise<void> => {
   const small = join(desk.stage.folder, 'seen.mp4');
   const output = ['-vf', 'scale=320:180', '-preset', 'ultrafast', '-c:a', 'copy', small];
@@ -140,6 +148,20 @@ const exportWhole = async (world: World): Promise<void> => {
   const film = await beginExport(world);
   await world.desk.until(() => existsSync(film), `the film of ${movie.name}`);
   await assertFilm(film, world, { movie, chapters });
+};
+
+/** Its film alone. */
+export const exportChapter = async (world: World, name: string): Promise<string> => {
+  const { desk } = world;
+  const film = newFilm(world);
+  const card = cardOf(world, name);
+  await setOpen(card, true);
+  desk.stage.choose(film);
+  await card.getByRole('button', { name: 'Export video' }).click();
+  await desk.until(() => existsSync(film), `the film of ${name}`);
+  await desk.until(() => card.getByText('Export video').isEnabled(), 'the end of its export');
+  await setOpen(card, false);
+  return film;
 };
 
 const canExportNow = async (world: World): Promise<boolean> =>
@@ -370,20 +392,12 @@ export const filmActions: Action<Known>[] = [
     name: 'Export a chapter',
     isPossible: canExport,
     act: async (world, { of }) => {
-      const { desk } = world;
       const movie = openOf(world);
       const names = movie.chapters.map(({ name }) => name);
       const others = names.filter((name) => chapterAt(movie, name) !== movie.firstClip);
       if (others.length === 0) return 'There is no other chapter than the ceremony';
       const name = of(others);
-      const film = newFilm(world);
-      const card = cardOf(world, name);
-      await setOpen(card, true);
-      desk.stage.choose(film);
-      await card.getByRole('button', { name: 'Export video' }).click();
-      await desk.until(() => existsSync(film), `the film of ${name}`);
-      await desk.until(() => card.getByText('Export video').isEnabled(), 'the end of its export');
-      await setOpen(card, false);
+      const film = await exportChapter(world, name);
       await assertFilm(film, world, { movie, chapters: [chapterAt(movie, name)] });
       return `${movie.name}: exported ${name} alone`;
     },
@@ -441,7 +455,9 @@ export const filmActions: Action<Known>[] = [
       const left = movie.chapters.filter(
         ({ name }) => !movie.colours[name]?.some((clip) => text.includes(fileOfClip(clip))),
       );
-      assert.deepEqual(left, [], `What is not on the timeline of ${movie.name}`);
+      await expectMadeRight(() =>
+        assert.deepEqual(left, [], `What is not on the timeline of ${movie.name}`),
+      );
       return `${movie.name}: a timeline for ${editor}`;
     },
   },

@@ -52,7 +52,10 @@ export const showProjects = async ({ desk }: World): Promise<void> => {
 };
 
 /** Its chapters are there as they were left. */
-export const showsMovie = async (world: World, movie: Movie): Promise<void> => {
+export const showsMovie = async (
+  world: World,
+  movie: Pick<Movie, 'name' | 'chapters'>,
+): Promise<void> => {
   const { desk } = world;
   await cards(world).first().waitFor();
   const isShown = async () => JSON.stringify(await look(world)) === JSON.stringify(movie.chapters);

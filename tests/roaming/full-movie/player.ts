@@ -1,11 +1,14 @@
 import { strict as assert } from 'node:assert';
 import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
+import type { Locator } from 'playwright-core';
 import type { StoredMovie } from '../../../common/projects/stored-movie.ts';
 import type { Desk } from '../desk.ts';
 import type { Action, Player, UserPromise } from '../engine.ts';
-import { chapterActions } from './chapters.ts';
+import { RECONNECTED } from '../happenings.ts';
+import { chapterActions, chooseCamera, longRecordings } from './chapters.ts';
 import { assertFilm, filmActions } from './films.ts';
+import { keyboardActions } from './keyboard.ts';
 import { monitorActions } from './monitor.ts';
 import { type Known, type Movie, saveCouples, THIRD, type World } from './movies.ts';
 import {
@@ -18,6 +21,8 @@ import {
   openOf,
   openOther,
   pills,
+  removeCard,
+  setOpen,
   showProjects,
   showsMovie,
   typeName,
@@ -42,6 +47,35 @@ const projectsOnDisk = async ({ desk }: World) =>
 
 const idsOnDisk = async (world: World): Promise<string[]> =>
   (await projectsOnDisk(world)).map(({ id = '' }) => id);
+
+/** With the names of their chapters. */
+const moviesOnDisk = async (world: World) =>
+  (await projectsOnDisk(world)).flatMap(({ id, name, type, ...project }) => {
+    const { chapters = [] } = (project as { zaze?: StoredMovie }).zaze ?? {};
+    return type === 'zaze' ? [{ id, name, chapters: chapters.map((own) => own.name) }] : [];
+  });
+
+/** The full movie of another couple, of which there is none yet; answers the chapter that has their clips. */
+const openThird = async (world: World): Promise<Locator> => {
+  const { desk } = world;
+  await showProjects(world);
+  await desk.page.getByRole('tab', { name: /^Highlights/ }).click();
+  await desk.button(`Open project ${THIRD}`).click();
+  await desk.button('New project').waitFor();
+  await desk.button('Full movie').click();
+  const outro = cardOf(world, 'Outro');
+  await outro.locator('.hm-meta', { hasText: `${CLIPS.spare} files` }).waitFor();
+  return outro;
+};
+
+const newRow = ({ desk }: World): Locator =>
+  desk.page.locator('.project-row').filter({ hasNotText: / & / });
+
+const deleteNew = async (world: World): Promise<void> => {
+  await showProjects(world);
+  await newRow(world).getByTitle('Remove project').click();
+  await world.desk.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+};
 
 const movieActions: Action<Known>[] = [
   {
@@ -71,13 +105,7 @@ const movieActions: Action<Known>[] = [
       const { desk } = world;
       const before = await idsOnDisk(world);
       const added = async () => (await idsOnDisk(world)).filter((id) => !before.includes(id));
-      await showProjects(world);
-      await desk.page.getByRole('tab', { name: /^Highlights/ }).click();
-      await desk.button(`Open project ${THIRD}`).click();
-      await desk.button('New project').waitFor();
-      await desk.button('Full movie').click();
-      const outro = cardOf(world, 'Outro');
-      await outro.locator('.hm-meta', { hasText: `${CLIPS.spare} files` }).waitFor();
+      const outro = await openThird(world);
       assert.deepEqual(await added(), [], 'a look at the full movie begins none');
       if (below(2) === 0) {
         await openMovie(world, openOf(world));
@@ -86,13 +114,42 @@ const movieActions: Action<Known>[] = [
       await outro.locator('.hm-name').dblclick();
       await typeName(world, 'Last dance');
       await desk.until(async () => (await added()).length === 1, 'the new movie');
-      await showProjects(world);
-      const row = desk.page.locator('.project-row').filter({ hasNotText: / & / });
-      await row.getByTitle('Remove project').click();
-      await desk.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+      await deleteNew(world);
       await desk.until(async () => (await added()).length === 0, 'the new movie to go');
       await openMovie(world, openOf(world));
       return `Began a movie of ${THIRD}, and deleted it from its list`;
+    },
+  },
+  {
+    name: 'Begin a movie, remove chapters, and come back to it',
+    often: 0.5,
+    act: async (world, { of, below }) => {
+      await openThird(world);
+      const ceremony = cardOf(world, 'Ceremony Multicam');
+      await setOpen(ceremony, true);
+      const [file = ''] = await longRecordings(world);
+      await chooseCamera(world, ceremony, { file, place: 0 });
+      await setOpen(ceremony, false);
+      const chapters = await look(world);
+      const comeBack = async () => {
+        await openMovie(world, openOf(world));
+        await showProjects(world);
+        await newRow(world).locator('.project-open').click();
+        await showsMovie(world, { name: `The new movie of ${THIRD}`, chapters });
+      };
+      await comeBack();
+      for (let count = below(chapters.length); count > 0; count--) {
+        const { name } = of(chapters.filter(({ contents }) => contents !== '1 file'));
+        await removeCard(cardOf(world, name));
+        chapters.splice(
+          chapters.findIndex((own) => own.name === name),
+          1,
+        );
+        await comeBack();
+      }
+      await deleteNew(world);
+      await openMovie(world, openOf(world));
+      return `Began a movie of ${THIRD}, kept ${chapters.length} chapters, and deleted it`;
     },
   },
 ];
@@ -138,12 +195,8 @@ const promises: UserPromise<Known>[] = [
     check: async (world) => {
       let told: unknown[] = [];
       const read = async () => {
-        told = (await projectsOnDisk(world)).flatMap(({ id, name, type, ...project }) => {
-          const { chapters = [] } = (project as { zaze?: StoredMovie }).zaze ?? {};
-          return type === 'zaze' && id !== world.open
-            ? [[name, ...chapters.map((own) => own.name)]]
-            : [];
-        });
+        const others = (await moviesOnDisk(world)).filter(({ id }) => id !== world.open);
+        told = others.map(({ name, chapters }) => [name, ...chapters]);
         return told;
       };
       const left = world.movies.filter(({ id }) => id !== world.open);
@@ -178,6 +231,17 @@ const promises: UserPromise<Known>[] = [
     },
   },
   {
+    promise: 'Nobody is asked for a drive that is there',
+    after: [RECONNECTED],
+    check: async ({ desk }) => {
+      const asked = desk.page.getByText(/onnect (the (original )?drive|“)/).first();
+      await desk.until(
+        async () => !(await asked.isVisible()),
+        'the end of the question for a drive',
+      );
+    },
+  },
+  {
     promise: 'No start calls finished movies unfinished',
     after: RESTARTS,
     check: async ({ desk, movies }) => {
@@ -194,6 +258,7 @@ export const fullMovie: Player<Known> = {
     ...filmActions,
     ...monitorActions,
     ...remakingActions,
+    ...keyboardActions,
     ...movieActions,
   ],
   goOn: (world) => openMovie(world, openOf(world)),

@@ -30,10 +30,18 @@ const isFree = ({ exports, open }: World): boolean => exports.every(({ id }) => 
 const longNames = (world: World): string[] =>
   liveNames(world).filter((name) => (openOf(world).colours[name]?.length ?? 0) > 1);
 
+const pill = (card: Locator, text: string | RegExp) => card.locator('.hm-pill', { hasText: text });
+
 /** What a finished chapter was made of. */
-const showFiles = async (card: Locator): Promise<void> => {
+export const showFiles = async (card: Locator): Promise<void> => {
   await setOpen(card, true);
   await card.getByTitle(/^View files/).click();
+};
+
+export const showFilm = async (card: Locator): Promise<void> => {
+  const back = card.getByRole('button', { name: 'Back to the finished film' });
+  if (await back.isVisible()) await back.click();
+  await pill(card, 'Done').waitFor();
 };
 
 /** Whether it has been made or not. */
@@ -43,8 +51,6 @@ const showClips = async (card: Locator): Promise<void> => {
   await card.locator('.mp-card').first().or(back).waitFor();
   if (await back.isVisible()) await back.click();
 };
-
-const pill = (card: Locator, text: string | RegExp) => card.locator('.hm-pill', { hasText: text });
 
 const clipIn = (card: Locator, { desk }: World, path: string): Locator =>
   card.locator(`[data-path="${join(desk.drive, path)}"]`);
@@ -90,16 +96,14 @@ export const remakingActions: Action<Known>[] = [
       const { name } = of(movie.chapters);
       const card = cardOf(world, name);
       await showFiles(card);
-      const back = card.getByRole('button', { name: 'Back to the finished film' });
-      await back.waitFor();
+      await card.getByRole('button', { name: 'Back to the finished film' }).waitFor();
       const isLeft = below(3) === 0;
       if (isLeft) {
         await openOther(world);
         await openMovie(world, movie);
         await setOpen(card, true);
       }
-      if (await back.isVisible()) await back.click();
-      await pill(card, 'Done').waitFor();
+      await showFilm(card);
       await setOpen(card, false);
       return `${movie.name}: looked at the files of ${name}${isLeft ? ', and went elsewhere' : ''}`;
     },

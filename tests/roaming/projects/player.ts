@@ -6,8 +6,10 @@ import { makeReadyFilm } from '../../support/ready-film.ts';
 import { type Desk, openDesk } from '../desk.ts';
 import type { Action, Player, UserPromise } from '../engine.ts';
 import { writtenOfProjects } from '../records.ts';
+import { coveredTexts } from '../texts.ts';
 import { sending } from './handing-over.ts';
 import { failing, making } from './making.ts';
+import { reelActions } from './reels.ts';
 import {
   answer,
   CLIPS,
@@ -43,7 +45,24 @@ import {
   workOf,
 } from './works.ts';
 
+const [RESIZE, NOTE] = ['Make the window smaller or larger', 'Note something about a couple'];
+
+/** From the smallest on. */
+const WINDOWS = [
+  { width: 960, height: 640 },
+  { width: 1200, height: 750 },
+  { width: 1440, height: 900 },
+];
+
 const actions: Action<Known>[] = [
+  {
+    name: RESIZE,
+    act: async ({ desk }, { of }) => {
+      const size = of(WINDOWS);
+      await desk.page.setViewportSize(size);
+      return `The window is ${size.width} pixels wide`;
+    },
+  },
   {
     name: 'Open a film by its row',
     often: 8,
@@ -93,7 +112,7 @@ const actions: Action<Known>[] = [
     },
   },
   {
-    name: 'Note something about a couple',
+    name: NOTE,
     often: 8,
     isPossible: ({ works }) => works.length > 0,
     act: async ({ desk, works }, chance) => {
@@ -117,7 +136,8 @@ const actions: Action<Known>[] = [
         await desk.page.keyboard.press('Enter');
         work.note.date = `Married September ${day}, 2026`;
       } else {
-        const typed = `${work.tag} & ${chance.of(['Tom', 'Noa', 'Ben'])}`;
+        // All that is made of a wedding is one couple's.
+        const typed = `${work.tag[0]} & ${chance.of(['Tom', 'Noa', 'Ben'])}`;
         await own.hover();
         await own.getByRole('button', { name: /Edit name|Add couple name/ }).click();
         await desk.page.keyboard.press('Control+a');
@@ -267,11 +287,40 @@ const promises: UserPromise<Known>[] = [
     check: async ({ desk, works }) => {
       if (desk.isCutOff()) return;
       await showCouples(desk);
-      const expected = works.map(noteText).sort();
+      const expected = [...new Set(works.map(noteText))].sort();
       await expectSoon(desk, () => readCouples(desk), expected, 'the couples');
       await showFilms(desk);
       const texts = works.map(({ tag, note }) => `${tag}: ${note.text}`);
       await expectSoon(desk, () => readTexts(desk, works), texts, 'what is written beside films');
+    },
+  },
+  {
+    promise: 'Films of one couple say which they are',
+    after: [NOTE],
+    check: async ({ desk, works }) => {
+      await showCouples(desk);
+      const rows = await couples(desk).evaluateAll((all) =>
+        all.map((row) => [
+          row.getAttribute('title') ?? '',
+          row.querySelector('.crm-name')?.textContent ?? '',
+        ]),
+      );
+      const tags: Record<string, string> = {};
+      for (const [title = '', told = ''] of rows) {
+        const { tag } = workOf(works, title);
+        tags[told] ??= tag;
+        assert.equal(tags[told], tag, `Two films are called “${told}”`);
+      }
+    },
+  },
+  {
+    promise: 'All that is told of couples and projects can be read',
+    after: [RESIZE, NOTE],
+    check: async ({ desk }) => {
+      await showCouples(desk);
+      assert.deepEqual(await coveredTexts(couples(desk)), []);
+      await showRows(desk, 'highlights');
+      assert.deepEqual(await coveredTexts(rows(desk)), []);
     },
   },
 ];
@@ -355,7 +404,7 @@ const look = async ({ desk, works }: World): Promise<string[]> => {
 
 const player: Omit<Player<Known>, 'begin'> = {
   ...{ product: 'projects', look, goOn, promises },
-  actions: [...actions, ...making, ...sending, ...failing, ...removing],
+  actions: [...actions, ...making, ...sending, ...failing, ...reelActions, ...removing],
   busy: async () => null,
 };
 
