@@ -71,6 +71,19 @@ export const filmsIn = ({ downloads }: Desk): string[] =>
     .map(String)
     .filter((name) => /(?<!\.part)\.mp4$/.test(name) && !basename(name).startsWith('.'));
 
+export const EDITORS = ['Premiere Pro', 'DaVinci Resolve', 'Final Cut Pro'];
+
+/** Those that were written for editors. */
+export const timelinesIn = ({ stage }: Desk): string[] => {
+  // A ceremony's own lie with its project.
+  const folders = ['exports', 'projects'].map((name) => join(stage.userData, name));
+  return folders.filter(existsSync).flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((name) => /(?<!\.part)\.\w*xml$/.test(name))
+      .map((name) => join(folder, name)),
+  );
+};
+
 /** Where a stage went on, its editor is signed in. */
 export const openDesk = async (options: StageOptions): Promise<Desk> => {
   const stage = await setStage(options);

@@ -1,11 +1,11 @@
 import { strict as assert } from 'node:assert';
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { type ColourShot, readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import { readHeard, readTimes } from '../../../scripts/sample/told-times.ts';
-import { type Desk, filmsIn } from '../desk.ts';
+import { EDITORS, filmsIn, timelinesIn } from '../desk.ts';
 import { type Action, expectMadeRight } from '../engine.ts';
 import type { Known, Movie, World } from './movies.ts';
 import {
@@ -184,18 +184,6 @@ const exportIsRefused = async (world: World): Promise<string> => {
 
 const isNotAskedFor = (world: World) =>
   world.desk.until(async () => WELL.test(await line(world)), 'the end of what was asked for');
-
-const EDITORS = ['Premiere Pro', 'DaVinci Resolve', 'Final Cut Pro'];
-
-const timelinesIn = ({ stage }: Desk): string[] => {
-  // A ceremony's own lie with its project.
-  const folders = ['exports', 'projects'].map((name) => join(stage.userData, name));
-  return folders.filter(existsSync).flatMap((folder) =>
-    readdirSync(folder, { recursive: true, encoding: 'utf8' })
-      .filter((name) => /(?<!\.part)\.\w*xml$/.test(name))
-      .map((name) => join(folder, name)),
-  );
-};
 
 export const ceremonyOf = ({ chapters, colours, firstClip }: Movie) =>
   chapters.find(({ name }) => colours[name]?.includes(firstClip));

@@ -11,6 +11,7 @@ import { assertFilm, filmActions } from './films.ts';
 import { keyboardActions } from './keyboard.ts';
 import { monitorActions } from './monitor.ts';
 import { type Known, type Movie, saveCouples, THIRD, type World } from './movies.ts';
+import { oddProjects } from './odd-projects.ts';
 import {
   bar,
   cardOf,
@@ -259,6 +260,7 @@ export const fullMovie: Player<Known> = {
     ...monitorActions,
     ...remakingActions,
     ...keyboardActions,
+    ...oddProjects,
     ...movieActions,
   ],
   goOn: (world) => openMovie(world, openOf(world)),

@@ -25,10 +25,13 @@ const SONGS = { 'First dance.wav': 0, 'Last dance.wav': 5 };
 const SONG = { bpm: 132, seconds: 20 };
 const PARTS = { preparation: 'Preparation', party: 'Party' };
 
-/** Said in clips of the second couple, and taken up by a recorder as well: shorter ones it would not be sure of. */
+/**
+ * Said in clips of the second couple, and taken up by a recorder as well: shorter ones it would not be sure
+ * of. The first goes on in the camera's next clip.
+ */
 const SPEECHES = {
   'Toast.mp4':
-    'please raise your glass to my best friend and her husband may your house be full of music and your days be long and bright',
+    'please raise your glass to my best friend and her husband may your house be full of music and your days be long and bright and may we dance at your table again next summer',
   'Thanks.mp4':
     'thank you for coming to our wedding tonight we love you all and we will dance with every one of you until the morning',
 };
@@ -38,9 +41,12 @@ export const RECORDER = 'Recorder.wav';
 /** Heard through the recorder alone, above every voice. */
 export const RECORDER_MARK = 7;
 
+/** As cameras have it, sound goes on behind the last picture. */
+const PICTURE_SECONDS = SPEECH.seconds - 0.1;
+
 const makeSpeeches = async (into: string, after: number): Promise<void> => {
   const pictures = await makeColourClips(into, 2, {
-    ...{ seconds: SPEECH.seconds, after, tellsTime: true, fps: 50 },
+    ...{ seconds: PICTURE_SECONDS, after, tellsTime: true, fps: 50 },
   });
   const voices = Object.values(SPEECHES).map((text) => `flite=text='${text}':voice=slt`);
   for (const [index, name] of SPEECH_NAMES.entries()) {

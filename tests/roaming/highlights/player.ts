@@ -5,10 +5,17 @@ import { projectActions } from './projects.ts';
 import { promises } from './promises.ts';
 import { speechActions } from './speech.ts';
 import { stepActions } from './steps.ts';
+import { timelineActions } from './timelines.ts';
 
 export const highlights: Player<Known> = {
   ...{ product: 'highlights', begin: beginFilms, look, promises },
-  actions: [...boardActions, ...stepActions, ...speechActions, ...projectActions],
+  actions: [
+    ...boardActions,
+    ...stepActions,
+    ...speechActions,
+    ...timelineActions,
+    ...projectActions,
+  ],
   goOn: async (world) => {
     // A beginning that was read from a file has it twice.
     world.open = world.films.find(({ id }) => id === world.open.id) ?? world.open;
