@@ -119,6 +119,10 @@ test('neighbours differ in clip, size and movement, and strong music gets strong
   const apart = await cast(slots(6, 6, 6), [long, source('other', 4)]);
   expect(fileOf(apart)).toEqual(['long', 'other', 'long']);
 
+  const few = [source('long', 60), source('b', 4), source('c', 4)];
+  const parted = await cast(slots(...Array.from({ length: 8 }, () => 8)), few);
+  expect(fileOf(parted)?.join(' ')).not.toContain('long long long');
+
   const calm = source('calm', 4, { movement: 0.01 });
   const wild = source('wild', 4, { movement: 2 });
   const shots = (await castSlots(slots(6, 6), [wild, calm])) ?? [];
