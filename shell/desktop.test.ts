@@ -29,6 +29,9 @@ test('without a file manager that shows files the folder is opened', async () =>
   writeFileSync(join(folder, 'xdg-open'), opener, { mode: 0o755 });
   await createDesktop('linux').revealPath('/films/Dana.mp4');
   expect(readFileSync(join(folder, 'opened'), 'utf8')).toBe('/films\n');
+
+  writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\nexit 3\n');
+  await expect(createDesktop('linux').revealPath('/films/Dana.mp4')).rejects.toThrow('xdg-open');
 });
 
 test('the Explorer opens names whole, and its code 1 is no failure', async () => {

@@ -33,7 +33,8 @@ export const createDesktop = (system: NodeJS.Platform = process.platform): Deskt
       return exists ? open(path) : 'The file does not exist';
     },
     revealPath: async (path) => {
-      await reveal(path);
+      const failure = await reveal(path);
+      if (failure) throw new Error(failure);
     },
     quickLook: async (path) => quickLook !== undefined && (await quickLook(path)) === '',
     userPresence: null,

@@ -166,6 +166,7 @@ export interface Desktop {
   openAddress(url: string): Promise<void>;
   /** The empty text, or why it could not be opened. */
   openPath(path: string): Promise<string>;
+  /** Rejects where nothing on this computer shows folders. */
   revealPath(path: string): Promise<void>;
   /** Shows the file in the system's quick preview; false where there is none. */
   quickLook(path: string): Promise<boolean>;

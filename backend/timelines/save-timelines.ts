@@ -50,7 +50,7 @@ export const saveTimelineChannels: Feature = (app) => ({
       });
       if (!path) return { ok: false, cancelled: true };
       await saveTimeline(path, await build(clips, ending, songs));
-      await app.desktop.revealPath(path);
+      await app.desktop.revealPath(path).catch(() => {});
       return { ok: true, path };
     } catch (error) {
       return { ok: false, error: failureText(error, 'The timeline could not be written.') };

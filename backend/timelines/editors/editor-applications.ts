@@ -63,7 +63,7 @@ export const openOrReveal = async (
 ): Promise<string | null> => {
   const application = await find(folders.applications);
   if (application) launchApplication(application, file);
-  else await desktop.revealPath(file);
+  else await desktop.revealPath(file).catch(() => {});
   return application;
 };
 

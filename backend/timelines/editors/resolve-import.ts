@@ -57,7 +57,7 @@ export const runResolveImport = async (
 ): Promise<EditorOpenResult> => {
   const { xmlPath: file } = request;
   const leaveToUser = async (reason: ManualImportReason): Promise<EditorOpenResult> => {
-    await desktop.revealPath(file);
+    await desktop.revealPath(file).catch(() => {});
     return { ok: true, opened: false, manual: true, file, reason };
   };
   try {

@@ -37,7 +37,7 @@ beforeEach(() => {
       return () => {};
     },
     fetchJson: async (url) => ({ ok: true, data: url }),
-    revealFile: vi.fn(),
+    revealFile: async () => {},
     downloadUrlToFile,
     zazeRenderHd,
   });

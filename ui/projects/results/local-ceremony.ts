@@ -6,6 +6,7 @@ import type { SavedFile } from '../jobs/job-actions.ts';
 import { isFullMovieJob } from '../jobs/job-kinds.ts';
 import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';
 import { pruneUntaggedFootage } from '../library/footage-library.ts';
+import { revealInFolder } from './reveal.ts';
 
 /** A ceremony's title without its date; "Ceremony" alone is none. */
 export const ceremonyTitle = (name = ''): string => {
@@ -57,7 +58,7 @@ export const downloadWithLocalHd = async (
       jobId,
     })) as { ok: boolean; outPath?: string; code?: string; error?: string };
     if (made.ok && made.outPath) {
-      bridge.revealFile(made.outPath);
+      revealInFolder(made.outPath);
       return { ok: true, path: made.outPath };
     }
     if (made.code === 'cancelled') return { ok: false, cancelled: true };
