@@ -37,6 +37,7 @@ beforeEach(() => {
       return () => {};
     },
     fetchJson: async (url) => ({ ok: true, data: url }),
+    checkFilesExist: async (paths) => paths.map(() => true),
     revealFile: async () => {},
     downloadUrlToFile,
     zazeRenderHd,
