@@ -149,6 +149,7 @@ export const absencesOf = <Known extends object>(
     },
     during: async (world: World<Known>, action, chance) => {
       const { desk } = world;
+      desk.hasMissed = false;
       if (action.name === later[0]) {
         later.shift();
         // What was still tried without the thing may be refused once more.
@@ -160,6 +161,7 @@ export const absencesOf = <Known extends object>(
       const isOwn = thing?.isLeft && action.name === 'Log out and in';
       if (!thing || isOwn) return action.act(world, chance);
       const { fromStart, take, giveBack } = thing;
+      desk.hasMissed = true;
       const before = await linesOf(desk);
       const ended = new AbortController();
       const wait = (time: number) =>
@@ -235,7 +237,10 @@ export const absencesOf = <Known extends object>(
         return `${await again()} – ${what} it was refused: ${why}`;
       } catch {
         await desk.page.reload();
-        return `${await again()} – ${what} it was refused until the window was loaded again: ${why}`;
+        const told = await again().catch((error) => {
+          throw new Error(`${error}\nBefore, ${what}: ${why}`);
+        });
+        return `${told} – ${what} it was refused until the window was loaded again: ${why}`;
       }
     },
   };

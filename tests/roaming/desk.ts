@@ -57,6 +57,8 @@ export interface Desk {
   stopService: () => Promise<void>;
   isDriveAway: () => boolean;
   isCutOff: () => boolean;
+  /** Something was away during the last action: what goes on by itself may have missed it. */
+  hasMissed: boolean;
   /** The drive and the service are there again. */
   reconnect: () => Promise<void>;
   /** What went wrong since this was asked last. */
@@ -164,6 +166,7 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
     },
     isDriveAway: () => existsSync(unplugged),
     isCutOff: () => isServiceAway || existsSync(unplugged),
+    hasMissed: false,
     reconnect: async () => {
       if (existsSync(unplugged)) renameSync(unplugged, drive);
       if (!isServiceAway) return;

@@ -212,16 +212,17 @@ const promises: UserPromise<Known>[] = [
   {
     promise: 'A finished chapter stays finished',
     check: async (world) => {
+      const { desk } = world;
       for (const own of world.movies)
-        if (own.remaking && world.desk.isCutOff()) own.remaking = 'cut off';
-      if (!(await isOnScreen(world)) || world.desk.isCutOff()) return;
+        if (own.remaking && (desk.isCutOff() || desk.hasMissed)) own.remaking = 'cut off';
+      if (!(await isOnScreen(world)) || desk.isCutOff()) return;
       const movie = openOf(world);
       const { cutting = '' } = movie;
       const cut = cutting && (await cardOf(world, cutting).locator('.hm-pill').innerText());
       const again = bar(world).getByText('The drive is back. Generate the full movie again.');
-      await world.desk.until(async () => {
+      await desk.until(async () => {
         // It was unplugged while a chapter was made.
-        if (await again.isVisible()) await world.desk.button('Generate full movie').click();
+        if (await again.isVisible()) await desk.button('Generate full movie').click();
         await makeAgain(world);
         const shown = await pills(world);
         const others = shown.filter((pill) => pill === 'Setup' || pill === 'Failed');

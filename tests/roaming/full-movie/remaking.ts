@@ -123,20 +123,24 @@ export const remakingActions: Action<Known>[] = [
       const name = outroOf(world) ?? '';
       const card = cardOf(world, name);
       await setOpen(card, true);
-      await card.getByRole('button', { name: `New ${name.toLowerCase()}` }).click();
+      const renew = card.getByRole('button', { name: `New ${name.toLowerCase()}` });
+      const add = card.getByRole('button', { name: 'Add', exact: true });
+      // Its files are shown already if it was begun before, and something was away.
+      await renew.or(add).first().waitFor();
+      if (await renew.isVisible()) await renew.click();
       const [clip = -1] = movie.spare.splice(0, 1);
       const isExchanged = (movie.colours[name]?.length ?? 0) > CLIPS.outro;
       if (isExchanged) movie.spare.push(await takeOut(world, card, name));
       const path = join(movie.folder, fileOfClip(clip));
       await chooseFromDrive(world, join(world.desk.drive, path));
-      await card.getByRole('button', { name: 'Add', exact: true }).click();
+      await add.click();
       const added = clipIn(card, world, path);
       await added.waitFor();
       if (!/is-tagged/.test((await added.getAttribute('class')) ?? '')) await added.click();
       movie.colours[name]?.push(clip);
+      await note(world);
       await pill(card, 'Ready').waitFor();
       await setOpen(card, false);
-      await note(world);
       const goesOn = below(3) > 0;
       await generate(world, !goesOn);
       if (goesOn) movie.remaking = 'alone';
