@@ -138,7 +138,7 @@ const beginExportAside = async (world: World): Promise<void> => {
   const chapters = chaptersOf(movie);
   const film = await beginExport(world);
   await knowsWhereTo(world);
-  world.exports.push({ film, id: movie.id, chapters });
+  world.exports.push({ film, id: movie.id, chapters, begun: Date.now() });
 };
 
 const exportWhole = async (world: World): Promise<void> => {

@@ -55,7 +55,7 @@ export interface Known {
   /** Names that are taken. */
   named: number;
   /** Films that are exported while their user goes on; those may fail for which something was away. */
-  exports: { film: string; id: string; chapters: number[]; mayFail?: boolean }[];
+  exports: { film: string; id: string; chapters: number[]; begun: number; mayFail?: boolean }[];
 }
 export type World = WorldOf<Known>;
 

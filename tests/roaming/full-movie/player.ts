@@ -172,7 +172,8 @@ const promises: UserPromise<Known>[] = [
     promise: 'What ends an export says so',
     after: [...RESTARTS, 'Start while the service is slow'],
     check: async (world) => {
-      const lost = world.exports.filter(({ film }) => !existsSync(film));
+      const loaded = await world.desk.page.evaluate(() => performance.timeOrigin);
+      const lost = world.exports.filter(({ film, begun }) => begun < loaded && !existsSync(film));
       world.exports = world.exports.filter((own) => !lost.includes(own));
       if (lost.every(({ mayFail }) => mayFail)) return;
       await world.desk.page.getByText(/^The export of .+ was interrupted/).waitFor();
