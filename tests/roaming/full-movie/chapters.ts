@@ -12,7 +12,6 @@ import { exportChapter } from './films.ts';
 import type { Known, World } from './movies.ts';
 import {
   anyCard,
-  bar,
   canExport,
   cardOf,
   cards,
@@ -400,7 +399,7 @@ export const chapterActions: Action<Known>[] = [
       const card = cardOf(world, name);
       await desk.control('release', { work: 'jobs' });
       const done = card.locator('.hm-pill', { hasText: 'Done' });
-      const interrupted = bar(world).getByText('The upload was interrupted');
+      const interrupted = card.locator('.hm-pill', { hasText: /Failed|Ready/ });
       await done.or(interrupted).waitFor();
       if (await interrupted.isVisible()) await desk.button('Generate full movie').click();
       await done.waitFor();

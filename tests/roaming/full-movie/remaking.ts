@@ -138,6 +138,8 @@ export const remakingActions: Action<Known>[] = [
       await added.waitFor();
       if (!/is-tagged/.test((await added.getAttribute('class')) ?? '')) await added.click();
       movie.colours[name]?.push(clip);
+      const count = `${movie.colours[name]?.length} files`;
+      await card.locator('.hm-meta', { hasText: count }).waitFor();
       await note(world);
       await pill(card, 'Ready').waitFor();
       await setOpen(card, false);
