@@ -1,9 +1,10 @@
 import './editor.css';
-import { FolderOpen, Plus } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
 import { Button, Spinner } from '../kit/controls.tsx';
 import { ErrorBoundary } from '../kit/error-boundary.tsx';
+import { ShowProjects, type WayToProjects } from '../kit/show-projects.tsx';
 import { droppedPaths } from '../media/dropped-files.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { DropFootage } from '../veloran/footage/pool/empty-pool.tsx';
@@ -25,14 +26,7 @@ import { projectOfFolder } from './project-names.ts';
 import { useMediaPoolRun } from './run.ts';
 import { songMembers, songOf, TRACKS, type Track } from './songs.ts';
 
-export const ShowProjects = ({ onShowProjects }: Pick<EditorProps, 'onShowProjects'>) => (
-  <Button kind="quiet" size="small" aria-label="Show projects" onClick={onShowProjects}>
-    <FolderOpen aria-hidden="true" />
-    Projects
-  </Button>
-);
-
-const Palette = ({ onShowProjects }: Pick<EditorProps, 'onShowProjects'>) => {
+const Palette = ({ onShowProjects }: WayToProjects) => {
   const pool = usePool();
   const clips = useMediaPoolFilm(({ mpClips }) => mpClips);
   const counts = useMemo(() => countTags(clips), [clips]);
@@ -156,8 +150,7 @@ const Preparing = () => {
   return progress && <PoolLoadingOverlay {...progress} />;
 };
 
-export interface EditorProps {
-  onShowProjects: () => void;
+export interface EditorProps extends WayToProjects {
   onNewProject: () => void;
   /** Opens a saved project in its own product. */
   onOpenProject: (id: string) => void;

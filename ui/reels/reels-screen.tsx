@@ -4,6 +4,7 @@ import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../kit/controls.tsx';
 import { EmptyState } from '../kit/empty-state.tsx';
+import type { WayToProjects } from '../kit/show-projects.tsx';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { ExportCompleteScreen } from '../projects/results/export-complete.tsx';
 import { ProcessingCard } from '../projects/runs/run-cards.tsx';
@@ -61,7 +62,7 @@ const useSavedFilm = (projectId: string | null): ReelFilm | null => {
 };
 
 /** A reel that is cut on this computer: its picks, its run and its film. */
-export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
+export const ReelsScreen = ({ reels, ...way }: { reels: LocalReels } & WayToProjects) => {
   const { key, projectId, snapshot, run } = useStore(reels.state);
   const savedFilm = useSavedFilm(projectId);
   const own = run?.projectId === projectId ? run : null;
@@ -89,6 +90,7 @@ export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
     <div className="reels">
       <ReelPicker
         key={key}
+        {...way}
         status={run?.status === 'processing' ? 'processing' : 'idle'}
         initial={snapshot}
         onSnapshot={reels.keep}

@@ -27,6 +27,7 @@ interface ProductScreen {
 }
 
 const createFilm = () => openFilm(removeWedding);
+const showProjects = () => goToView('projects');
 const createMovie = () => beginMovie((id) => void openProject(id));
 
 /** Each product and the screen it shows in the middle of the window. */
@@ -44,7 +45,7 @@ export const productScreens: ProductScreen[] = [
           key={key}
           visible={visible}
           create={createMovie}
-          onShowProjects={() => goToView('projects')}
+          onShowProjects={showProjects}
         />
       );
     },
@@ -61,7 +62,12 @@ export const productScreens: ProductScreen[] = [
     mode: 'reels',
     keepsAlive: false,
     scrolls: false,
-    Screen: () => (areReelsEnabled() ? <ReelTemplates /> : <ReelsScreen reels={localReels} />),
+    Screen: () =>
+      areReelsEnabled() ? (
+        <ReelTemplates onShowProjects={showProjects} />
+      ) : (
+        <ReelsScreen reels={localReels} onShowProjects={showProjects} />
+      ),
   },
   {
     mode: 'media-pool',
@@ -74,7 +80,7 @@ export const productScreens: ProductScreen[] = [
         <MediaPoolScreen
           onOpenStudio={() => void openStudio()}
           onOpenProject={(id) => void openProject(id)}
-          onShowProjects={() => goToView('projects')}
+          onShowProjects={showProjects}
         />
       );
     },

@@ -1,10 +1,10 @@
 import './full-movie.css';
-import { FolderOpen, Plus } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import { Button } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
 import { useReordering } from '../../kit/reordering.ts';
+import { ShowProjects } from '../../kit/show-projects.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { MovieContext, useMovie, useRecord } from '../context.ts';
 import { newChapter, orderChapters } from '../model/chapter-list.ts';
@@ -100,10 +100,7 @@ const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
           title="Full movie"
           line={name?.replace(OWN_TITLE, '') || 'The complete wedding film, chapter by chapter.'}
         >
-          <Button kind="quiet" size="small" aria-label="Show projects" onClick={onShowProjects}>
-            <FolderOpen aria-hidden="true" />
-            Projects
-          </Button>
+          <ShowProjects onShowProjects={onShowProjects} />
         </PageHead>
         <Chapters />
       </div>

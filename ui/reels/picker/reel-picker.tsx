@@ -7,6 +7,7 @@ import { Choice } from '../../kit/choice.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Button, Spinner } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
+import { ShowProjects, type WayToProjects } from '../../kit/show-projects.tsx';
 import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
 import { TileGrid } from '../../media/tiles/tile-grid.tsx';
@@ -18,7 +19,7 @@ import { createPicker, isShort, orderOf, type Picker, whatIsLacking } from './pi
 import { ReelTile } from './reel-tile.tsx';
 import type { ReelOrder } from './run-request.ts';
 
-interface Props {
+interface Props extends WayToProjects {
   /** Of the reel that is being cut, whichever it is. */
   status: RunStatus;
   initial: ReelSnapshot | null;
@@ -177,7 +178,7 @@ const SongEnd = ({ picker }: { picker: Picker }) => {
 
 /** Picks the shots of a reel in their order, its song and its length. */
 export const ReelPicker = (props: Props) => {
-  const { initial, onSnapshot } = props;
+  const { initial, onSnapshot, onShowProjects } = props;
   const [picker] = useState(() => createPicker(initial));
   // What its files tell later is no change of the reel that is open then.
   useEffect(() => picker.state.subscribe(onSnapshot), [picker, onSnapshot]);
@@ -189,7 +190,9 @@ export const ReelPicker = (props: Props) => {
       <PageHead
         title="Reels"
         line="Pick your shots in the order you want them. Tovix cuts them to the beat, vertical and ready for social."
-      />
+      >
+        <ShowProjects onShowProjects={onShowProjects} />
+      </PageHead>
       <div className="reels-controls">
         <Choice label="Length" options={LENGTHS} chosen={length} onChoose={picker.setLength} />
         <p>

@@ -5,6 +5,7 @@ import { useStore } from 'zustand';
 import type { ReelTemplate } from '../../../common/bridge/pipeline.ts';
 import { Button, Spinner } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
+import { ShowProjects, type WayToProjects } from '../../kit/show-projects.tsx';
 import { ReelBoard } from '../board/reel-board.tsx';
 import { ReelTemplatePreview } from './template-preview.tsx';
 import { createTemplates, type Templates } from './templates.ts';
@@ -100,7 +101,7 @@ const Card = ({ template, templates }: CardProps) => {
   );
 };
 
-const Cards = ({ templates }: Pick<CardProps, 'templates'>) => {
+const Cards = ({ templates, ...way }: Pick<CardProps, 'templates'> & WayToProjects) => {
   const known = useStore(templates.state, (state) => state.templates);
   if (!known)
     return (
@@ -113,10 +114,9 @@ const Cards = ({ templates }: Pick<CardProps, 'templates'>) => {
     return <p className="templates-none">No reel templates are available yet.</p>;
   return (
     <>
-      <PageHead
-        title="Reels"
-        line="Pick a template, add your footage, and we'll create your reel."
-      />
+      <PageHead title="Reels" line="Pick a template, add your footage, and we'll create your reel.">
+        <ShowProjects {...way} />
+      </PageHead>
       <div className="template-cards">
         {known.map((template) => (
           <Card key={template.root} template={template} templates={templates} />
@@ -127,12 +127,12 @@ const Cards = ({ templates }: Pick<CardProps, 'templates'>) => {
 };
 
 /** Reels that the service makes after templates. */
-export const ReelTemplates = () => {
+export const ReelTemplates = (way: WayToProjects) => {
   const [templates] = useState(createTemplates);
   useEffect(templates.show, []);
   return (
     <div className="templates">
-      <Cards templates={templates} />
+      <Cards templates={templates} {...way} />
     </div>
   );
 };
