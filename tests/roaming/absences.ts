@@ -6,6 +6,7 @@ import type { Desk } from './desk.ts';
 import {
   type Absences,
   type Action,
+  type Chance,
   isPossible,
   MadeWrong,
   type Player,
@@ -119,6 +120,18 @@ export const absencesOf = <Known extends object>(
     (THINGS[name]?.fromStart ? [0] : [0, 0.4]).map((after) => ({ name, after })),
   );
   const ways = WAYS_BACK.flatMap((name) => actions.find((action) => action.name === name) ?? []);
+  /** From what a start shows; answers whether the action is possible there. */
+  const leadTo = async (
+    world: World<Known>,
+    action: Action<Known>,
+    chance: Chance,
+  ): Promise<boolean> => {
+    for (const way of ways)
+      if (!(await isPossible(world, action)) && (await isPossible(world, way)))
+        await way.act(world, chance);
+    const isThere = () => isPossible(world, action);
+    return world.desk.until(isThere, '', () => OPENS_MS).catch(() => false);
+  };
   let isSpent = false;
   /** What is made next, with all there again. */
   let later: string[] = [];
@@ -169,15 +182,7 @@ export const absencesOf = <Known extends object>(
       if (fromStart) {
         await take(desk);
         await goOn(world);
-        for (const way of ways)
-          if (!(await isPossible(world, action)) && (await isPossible(world, way)))
-            await way.act(world, chance);
-        const isSoonPossible = desk.until(
-          () => isPossible(world, action),
-          '',
-          () => OPENS_MS,
-        );
-        if (!(await isSoonPossible.catch(() => false))) {
+        if (!(await leadTo(world, action, chance))) {
           await giveBack(desk);
           await goOn(world);
           const isThere = () => isPossible(world, action);
@@ -231,7 +236,9 @@ export const absencesOf = <Known extends object>(
       const why = `${failure}: ${[...said].join(' | ')}`;
       const again = async () => {
         await goOn(world);
-        return action.act(world, chance);
+        // What it was done with may not be on screen any more, as an earlier film.
+        const isThere = await leadTo(world, action, chance);
+        return isThere ? action.act(world, chance) : `${action.name}: nothing is there for it`;
       };
       try {
         return `${await again()} – ${what} it was refused: ${why}`;
