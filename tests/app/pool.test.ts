@@ -74,6 +74,12 @@ test('pools side by side keep apart, and the first with a step to take back take
     .click({ modifiers: ['Control'] });
   await page.keyboard.press('Delete');
   expect((await tags())[1]).toBe('outdoor - - -');
+
+  // Whoever opens a section's name types the new one.
+  await page.locator('#a').getByText('Party').dblclick();
+  await page.keyboard.type('First dance');
+  await page.keyboard.press('Enter');
+  await page.locator('#a').getByText('First dance', { exact: true }).waitFor();
 });
 
 test('clips are there as soon as those above them have gone', async () => {

@@ -1,4 +1,4 @@
-import type { InputHTMLAttributes, ReactNode } from 'react';
+import type { ComponentProps, InputHTMLAttributes, ReactNode } from 'react';
 import { useId, useState } from 'react';
 
 interface Shared {
@@ -38,7 +38,7 @@ const Labelled = ({
   </div>
 );
 
-type TextFieldProps = Shared & Omit<InputHTMLAttributes<HTMLInputElement>, OwnedByShared>;
+type TextFieldProps = Shared & Omit<ComponentProps<'input'>, OwnedByShared>;
 
 export const TextField = ({ label, size, error, ...rest }: TextFieldProps) => {
   const field = useField({ size, error });

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type CSSProperties, useState } from 'react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { CUSTOM_SECTION_COLORS } from '../../../film/model/section-choice.ts';
 import { ColorSwatches } from '../../../kit/color-swatches.tsx';
 import { Button, IconButton } from '../../../kit/controls.tsx';
@@ -19,6 +19,10 @@ interface Props {
 export const EditSection = ({ section, used, onSave, onClose }: Props) => {
   const [name, setName] = useState(section.name);
   const [color, setColor] = useState(section.color.toLowerCase());
+
+  const field = useRef<HTMLInputElement>(null);
+  // An opening dialog gives the focus to its first button.
+  useEffect(() => field.current?.select(), []);
 
   const save = () => {
     onSave(section.id, name, color);
@@ -42,7 +46,12 @@ export const EditSection = ({ section, used, onSave, onClose }: Props) => {
             <X aria-hidden="true" />
           </IconButton>
         </header>
-        <TextField label="Name" value={name} onChange={({ target }) => setName(target.value)} />
+        <TextField
+          ref={field}
+          label="Name"
+          value={name}
+          onChange={({ target }) => setName(target.value)}
+        />
         <ColorSwatches
           label="Color"
           colors={CUSTOM_SECTION_COLORS}
