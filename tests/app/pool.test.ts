@@ -79,7 +79,9 @@ test('pools side by side keep apart, and the first with a step to take back take
   await page.locator('#a').getByText('Party').dblclick();
   await page.keyboard.type('First dance');
   await page.keyboard.press('Enter');
-  await page.locator('#a').getByText('First dance', { exact: true }).waitFor();
+  const names = () =>
+    page.evaluate(() => window.pools.host('a')?.sections.map(({ label }) => label));
+  expect(await names()).toEqual(['Outdoor', 'Ceremony', 'First dance']);
 });
 
 test('clips are there as soon as those above them have gone', async () => {

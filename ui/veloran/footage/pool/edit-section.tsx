@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react';
 import { CUSTOM_SECTION_COLORS } from '../../../film/model/section-choice.ts';
 import { ColorSwatches } from '../../../kit/color-swatches.tsx';
 import { Button, IconButton } from '../../../kit/controls.tsx';
@@ -22,7 +22,7 @@ export const EditSection = ({ section, used, onSave, onClose }: Props) => {
 
   const field = useRef<HTMLInputElement>(null);
   // An opening dialog gives the focus to its first button.
-  useEffect(() => field.current?.select(), []);
+  useLayoutEffect(() => field.current?.select(), []);
 
   const save = () => {
     onSave(section.id, name, color);
