@@ -107,6 +107,13 @@ const askForHd = async (world: World, answer: Locator): Promise<void> => {
 const isRunning = async (world: World) =>
   (await is(world.desk.page.locator('.media-pool-run'))) && !(await isResult(world));
 
+/** One film is followed at a time: that of the open project may wait for another's end, behind an older one. */
+const isTold = async (world: World): Promise<boolean> => {
+  if (await isPool(world)) return false;
+  const { awaitedJobId } = await storedOf(world, world.open);
+  return !awaitedJobId || (await isRunning(world)) || (await isFailure(world));
+};
+
 const cards = ({ desk }: World) => desk.page.locator('.mp-card');
 const card = (world: World, name: string) =>
   cards(world).filter({ has: world.desk.page.getByTitle(name, { exact: true }) });
@@ -612,16 +619,22 @@ const actions: Action<Known>[] = [
   {
     name: 'Cancel the film',
     often: 0.5,
-    isPossible: (world) => is(world.desk.button('Cancel')),
+    isPossible: ({ desk }) => is(desk.button('Cancel').or(desk.button('Watch progress'))),
     act: async (world) => {
       const { desk, open } = world;
+      const { outputPath } = await storedOf(world, open);
       // It may be finished before it is pressed, or before the service hears of it.
-      await desk
-        .button('Cancel')
-        .click({ timeout: 2000 })
-        .catch(() => {});
+      const press = (name: string) =>
+        desk
+          .button(name)
+          .click({ timeout: 2000 })
+          .catch(() => {});
+      if (await is(desk.button('Watch progress'))) await press('Watch progress');
+      await press('Cancel');
       await desk.until(async () => !(await isRunning(world)), 'the end of the film');
-      if (await isPool(world)) open.asked = null;
+      // After a start an older film comes in its place.
+      const isMade = (await storedOf(world, open)).outputPath !== outputPath;
+      if (!isMade && !(await isFailure(world))) open.asked = null;
       return `${open.name}: cancelled the film`;
     },
   },
@@ -643,8 +656,7 @@ const actions: Action<Known>[] = [
       world.open.shown = (await isPool(world)) ? await look(world) : undefined;
       await openCouple(world, other);
       world.open = other;
-      // One film is followed at a time: its own may wait for another's end.
-      if (other.asked) await desk.until(async () => !(await isPool(world)), 'its film to be told');
+      if (other.asked) await desk.until(() => isTold(world), 'its film to be told');
       if (other.shown && !other.isLost) assert.deepEqual(await look(world), other.shown);
       return `Opened ${other.name}`;
     },
