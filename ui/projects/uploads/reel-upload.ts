@@ -1,6 +1,7 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
+import { getUserId } from '../../service/session.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
 import { sortByCapture } from '../library/capture-order.ts';
@@ -98,6 +99,13 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
   const { templateId, selection, projectName, onPhase } = reel;
   const bridge = desktopBridge();
   if (!bridge) throw new Error('Upload proxy engine is unavailable');
+  const owner = getUserId();
+  // Nothing but a log-out ends it: the next account would get the reel.
+  const signal = {
+    get aborted() {
+      return getUserId() !== owner;
+    },
+  };
   const chosen = selection.files.map((path) => ({ name: baseName(path), path }));
   const listed = await Promise.all(selection.dirs.map((folder) => filesBelow(bridge, folder)));
   const gathered = uniqueReelNames([...chosen, ...listed.flat()]);
@@ -111,16 +119,17 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
   const sizeOf = async (path: string) => (await bridge.statFile(path).catch(() => null))?.size ?? 0;
   const sizes = await Promise.all(files.map(({ path }) => sizeOf(path)));
   onPhase?.('creating', { total });
-  const { jobId } = await createJob({
+  const newJob = {
     name: projectName,
     files: files.map(({ name }, index) => ({ name, size: sizes[index] ?? 0 })),
     settings: {
-      mode: 'reel',
+      mode: 'reel' as const,
       reelTemplateId: templateId,
       clientProjectId: `reel-${Date.now().toString(36)}`,
       ...(await probeRotations(files)),
     },
-  });
+  };
+  const { jobId } = await createJob(newJob, signal);
   if (files[0]) noteReelClip(jobId, files[0].path);
   const stopLease = startUploadLease(jobId);
   try {

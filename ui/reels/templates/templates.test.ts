@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ReelTemplate } from '../../../common/bridge/pipeline.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import { testToken } from '../../../tests/support/application.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { useSession } from '../../service/session.ts';
 import { playTemplate } from './play-template.ts';
 import { createTemplates } from './templates.ts';
 
@@ -91,6 +93,18 @@ test('who leaves the screen leaves the job to the service', async () => {
     false,
   ]);
   expect(shown().status).toBe('creating');
+});
+
+test('a reel whose user logs out while the service is away is not made for the next one', async () => {
+  const { page, templates } = await openTemplates();
+  page.answers = () => new Response(null, { status: 503 });
+  const made = templates.generate();
+  await vi.advanceTimersByTimeAsync(0);
+  const tokens = { access_token: testToken('usr_2'), refresh_token: 'r', token_type: 'bearer' };
+  useSession.setState({ tokens });
+  await vi.advanceTimersByTimeAsync(60_000);
+  await made;
+  expect(page.bodies('/jobs')).toHaveLength(1);
 });
 
 test('pictures follow the clock of music that begins late, and end with the preview', async () => {
