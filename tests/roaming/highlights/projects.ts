@@ -21,6 +21,7 @@ import {
   type World,
 } from './film.ts';
 import { WAYS_OUT } from './leaving.ts';
+import { chosenSpeeches } from './speech.ts';
 
 /** What happens to whole films beside each other. */
 
@@ -62,15 +63,14 @@ const makeAnew = async (
   const earlier = { ...structuredClone(open), shown, touched };
   const [ids, job] = [await projectIds(world), await jobOf(world)];
   // Who leaves by a quit comes back to another page.
-  const speechCount = () => desk.page.locator('[data-docu-kind=speech]').count();
   const shortage = () => desk.page.locator('.mp-capacity');
-  const speeches = await speechCount();
   await showStep(world, 'Tag');
   const sections = desk.page.locator('.mp-section');
   const cards = desk.page.locator('.mp-card');
   await cards.first().waitFor();
   const goOn = desk.page.locator('.mp-palette-generate');
   const isCurrent = (await goOn.innerText()) === BACK;
+  const chosen = await chosenSpeeches(world);
   const [section, card] = [below(await sections.count()), below(await cards.count())];
   await sections.nth(section).locator('button').first().click();
   const clip = await cards.nth(card).locator('.mp-name').getAttribute('title');
@@ -118,7 +118,8 @@ const makeAnew = async (
     return `${open.couple}: ${(await shortage().innerText()).replace(/\s+/g, ' ')}`;
   await newestRound(world);
   await showBoard(world);
-  if (isCurrent) assert.equal(await speechCount(), speeches, 'It opens with other speech');
+  const speeches = desk.page.locator('[data-docu-kind=speech]');
+  assert.equal(await speeches.count(), chosen, 'It opens with other speech');
   const now = await jobOf(world);
   await desk.until(
     async () => (await projects(world)).some((saved) => saved.id === made.id && saved.job === now),

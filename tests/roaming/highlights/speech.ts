@@ -1,7 +1,7 @@
 import { strict as assert } from 'node:assert';
 import { renameSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import type { Action } from '../engine.ts';
 import { canGenerate, generate } from './board.ts';
 import {
@@ -27,6 +27,21 @@ const scriptWindow = ({ desk }: World): Promise<Page> =>
     for (const page of pages) if ((await page.locator('.doc-clip').count()) > 0) return page;
     return null;
   }, 'the script');
+
+/** On the Tag page. */
+const inScript = async <T>(world: World, use: (clips: Locator) => Promise<T>): Promise<T> => {
+  const script = world.desk.button('Script');
+  await script.click();
+  const used = await use((await scriptWindow(world)).locator('.doc-clip'));
+  await script.click();
+  return used;
+};
+
+/** What the next film opens with, whichever round is on the board. */
+export const chosenSpeeches = async (world: World): Promise<number> =>
+  world.open.hasSpeech
+    ? inScript(world, (clips) => clips.and(clips.page().locator('[aria-checked=true]')).count())
+    : 0;
 
 const removeRecorder = ({ desk }: World) => desk.button('Remove recording');
 
@@ -55,17 +70,16 @@ export const speechActions: Action<Known>[] = [
       await showStep(world, 'Tag');
       const goOn = world.desk.page.locator('.mp-palette-generate');
       const goesBack = (await goOn.innerText()) === BACK;
-      const script = world.desk.button('Script');
-      await script.click();
-      const clips = (await scriptWindow(world)).locator('.doc-clip');
-      const clip = clips.nth(below(await clips.count()));
-      const before = await clip.getAttribute('aria-checked');
-      await clip.locator('header').click();
-      await world.desk.until(
-        async () => (await clip.getAttribute('aria-checked')) !== before,
-        'the speech to be chosen, or not',
-      );
-      await script.click();
+      const before = await inScript(world, async (clips) => {
+        const clip = clips.nth(below(await clips.count()));
+        const before = await clip.getAttribute('aria-checked');
+        await clip.locator('header').click();
+        await world.desk.until(
+          async () => (await clip.getAttribute('aria-checked')) !== before,
+          'the speech to be chosen, or not',
+        );
+        return before;
+      });
       const told = `${world.open.couple}: ${before === 'true' ? 'left out' : 'chose'} a speech`;
       await showBoard(world);
       if (below(2) === 0 || !(await canGenerate(world))) return told;
