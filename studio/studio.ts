@@ -95,6 +95,12 @@ export const createStudio = (payload: StudioPayload): Studio => {
     if (edit && selectedId && !selected()) state.setState({ selectedId: null, isReplacing: false });
   });
 
+  // What a new try comes to is told after it.
+  state.subscribe(({ isExporting }, { isExporting: wasExporting }) => {
+    const begins = isExporting && !wasExporting && !hasFailedToSave;
+    if (begins && toasts.failure !== undefined) dismissToast(toasts.failure);
+  });
+
   const followDrives = () =>
     watchOfflineFiles(
       () => {

@@ -52,6 +52,12 @@ beforeAll(async () => {
 });
 afterAll(() => stage.remove());
 
+const exportFilm = async (studio: Page, name: string): Promise<void> => {
+  stage.choose(join(stage.folder, name));
+  await studio.getByRole('button', { name: 'Export', exact: true }).click();
+  await studio.getByRole('menuitem', { name: 'Export film · 720p' }).click();
+};
+
 const open = (): Promise<Page> =>
   openStudio(stage, app.page, {
     projectId: ID,
@@ -127,9 +133,7 @@ test('a film is played, changed, kept and exported', async () => {
   studio = await open();
   expect(names()).toEqual([2, 3, 1]);
 
-  stage.choose(join(stage.folder, 'Film.mp4'));
-  await studio.getByRole('button', { name: 'Export', exact: true }).click();
-  await studio.getByRole('menuitem', { name: 'Export film · 720p' }).click();
+  await exportFilm(studio, 'Film.mp4');
   await studio.getByText('Film exported').waitFor();
   const shots = await readColourShots(join(stage.folder, 'Film.mp4'));
   expect(shots.map(({ clip }) => clip)).toEqual([2, 3, 1]);
@@ -143,8 +147,14 @@ test('no clip is lost with a drive that goes away, and no change with the applic
   const notice = studio.getByText('Connect the drive with the original files.');
   await notice.waitFor();
   expect(await clipsOf(studio).count()).toBe(3);
+  await exportFilm(studio, 'Away.mp4');
+  const failure = studio.getByText('Source media is unavailable.');
+  await failure.waitFor();
   renameSync(`${upright}.away`, upright);
   await notice.waitFor({ state: 'detached' });
+  await exportFilm(studio, 'Back.mp4');
+  await studio.getByText('Film exported').waitFor();
+  expect(await failure.count()).toBe(0);
   await until(async () => (await seen(studio)) === 2, 'its picture');
 
   // Its folder gets another name, and is found again in the other window.
