@@ -4,14 +4,14 @@ import type { Known, World } from './movies.ts';
 import { canExport, cardOf, openOf, setOpen } from './page.ts';
 import { showFiles, showFilm } from './remaking.ts';
 
-/** What has the focus and lies under something else; null: it can be seen. */
+/** What has the focus and lies under something that stays there; null: it can be seen. */
 const coveredFocus = ({ desk }: World): Promise<string | null> =>
   desk.page.evaluate(() => {
     const own = document.activeElement;
     if (!own) return null;
     const { x, y, width, height } = own.getBoundingClientRect();
     const seen = document.elementFromPoint(x + width / 2, y + Math.min(height / 2, 10));
-    if (!seen || own.contains(seen) || seen.contains(own)) return null;
+    if (!seen || own.contains(seen) || seen.contains(own) || seen.closest('.toast-stack')) return null;
     return `“${own.getAttribute('aria-label') ?? own.textContent}” lies under “${seen.textContent}”`;
   });
 
