@@ -11,7 +11,8 @@ const coveredFocus = ({ desk }: World): Promise<string | null> =>
     if (!own) return null;
     const { x, y, width, height } = own.getBoundingClientRect();
     const seen = document.elementFromPoint(x + width / 2, y + Math.min(height / 2, 10));
-    if (!seen || own.contains(seen) || seen.contains(own) || seen.closest('.toast-stack')) return null;
+    if (!seen || own.contains(seen) || seen.contains(own) || seen.closest('.toast-stack'))
+      return null;
     return `“${own.getAttribute('aria-label') ?? own.textContent}” lies under “${seen.textContent}”`;
   });
 
