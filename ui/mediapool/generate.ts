@@ -52,10 +52,8 @@ export const canGenerate = (
 
 const showUpload = ({ phase, fileIndex, filesTotal, pct }: UploadProgress): void => {
   useMediaPoolRun.setState({ phase });
-  if (phase === 'queued')
-    useMediaPoolRun.setState({ uploadPct: null, progress: QUEUED_PCT, stage: 'Queued' });
+  if (phase === 'queued') useMediaPoolRun.setState({ progress: QUEUED_PCT, stage: 'Queued' });
   if (phase !== 'upload') return;
-  useMediaPoolRun.setState({ uploadPct: Number.isFinite(pct) ? pct : null });
   const done = Math.round(((fileIndex * 100 + pct) / (filesTotal * 100)) * 100);
   raiseProgress(Math.min(100, done), 'Uploading');
 };

@@ -16,8 +16,6 @@ export interface MediaPoolRun {
   /** The job that is watched. */
   jobId: string | null;
   phase: UploadProgress['phase'] | null;
-  /** What the status column shows of the upload. */
-  uploadPct: number | null;
 }
 
 const NO_RUN: MediaPoolRun = {
@@ -29,7 +27,6 @@ const NO_RUN: MediaPoolRun = {
   error: null,
   jobId: null,
   phase: null,
-  uploadPct: null,
 };
 
 export const INTERRUPTED = 'The upload was interrupted.';

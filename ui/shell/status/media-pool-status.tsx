@@ -8,8 +8,9 @@ import { StatusLine } from './status-line.tsx';
 export const useMediaPoolReport = (): RunReport & { error: string } => {
   const run = useMediaPoolRun(({ status }) => status);
   const failure = useMediaPoolRun(({ error }) => error);
-  const uploadProgress = useMediaPoolRun(({ stage, uploadPct }) =>
-    stage === 'Uploading' ? uploadPct : null,
+  // As its card counts it: the share of the bytes would be a second, other number beside that.
+  const uploadProgress = useMediaPoolRun(({ stage, progress }) =>
+    stage === 'Uploading' ? progress : null,
   );
   const { error, showsResult } = useMediaPool();
   const ended = showsResult ? 'done' : 'idle';
@@ -17,13 +18,8 @@ export const useMediaPoolReport = (): RunReport & { error: string } => {
   return { status: error ? 'error' : status, uploadProgress, error: failure ?? error ?? '' };
 };
 
-/**
- * In the header, as for other products that need the window's width. How far an upload is stands on
- * its card, which counts files: beside it a share of the bytes would be a second, other number.
- */
+/** In the header, as for other products that need the window's width. */
 export const MediaPoolStatus = () => {
   const { status, activity } = describeRun(useMediaPoolReport(), useRevisionActive());
-  const { word, percent } = activity;
-  const shown = { word, percent: percent === null ? null : undefined };
-  return <StatusLine status={status} activity={status === 'processing' ? shown : null} />;
+  return <StatusLine status={status} activity={status === 'processing' ? activity : null} />;
 };
