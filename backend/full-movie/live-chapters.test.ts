@@ -190,7 +190,7 @@ test('a render never writes outside the folder of the chapters', async () => {
     });
 });
 
-test('a chapter’s sounds and a film’s rounds go once no project names them, and an export that still has them gets them again', async () => {
+test('a chapter’s sounds, a film’s rounds and a reel go once no project names them, and an export that still has them gets them again', async () => {
   const userData = join(folder, 'day');
   const ceremony = join(userData, 'ceremony-hd');
   mkdirSync(ceremony, { recursive: true });
@@ -215,6 +215,10 @@ test('a chapter’s sounds and a film’s rounds go once no project names them, 
       rounds: ['initial_a.mp4', 'two words.mp4'].map((name) => join(rounds, name)),
     }),
   );
+  const reels = join(userData, 'projects/reels');
+  for (const id of ['reel_made', 'reel_killed']) mkdirSync(join(reels, id), { recursive: true });
+  const outputPath = join(reels, 'reel_made/Noa & Dan · 45s.mp4');
+  writeFileSync(join(projects, 'reel_1.json'), JSON.stringify({ type: 'reel', outputPath }));
   writeFileSync(join(films, 'b.json'), '');
   await expect(clearAtStart(userData)).rejects.toThrow('damaged');
   expect(readdirSync(rounds)).toHaveLength(3);
@@ -222,6 +226,7 @@ test('a chapter’s sounds and a film’s rounds go once no project names them, 
   await clearAtStart(userData);
   expect(readdirSync(join(userData, 'live-chapters'))).toEqual(['kept']);
   expect(readdirSync(rounds).toSorted()).toEqual(['initial_a.mp4', 'two words.mp4']);
+  expect(readdirSync(reels)).toEqual(['reel_made']);
   expect(existsSync(ceremony)).toBe(false);
 
   const { moviePath = '' } = await renderLive(replaced, work);

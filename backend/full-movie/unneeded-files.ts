@@ -87,8 +87,9 @@ export const clearAtStart = async (userData: string): Promise<void> => {
   // What killed renders left: the next one of their kind may never come.
   for (const work of ['ceremony-hd', 'studio-export', HELD_FILMS])
     await rm(join(userData, work), { recursive: true, force: true });
-  const folders = ['live-chapters', 'ceremony-recorders', 'zaze_cache'];
-  await clearUnneeded({ userData, folders: [...folders, 'veloran-drafts', 'veloran-music'] });
+  const movies = ['live-chapters', 'ceremony-recorders', 'zaze_cache'];
+  const folders = [...movies, 'veloran-drafts', 'veloran-music', 'projects/reels'];
+  await clearUnneeded({ userData, folders });
 };
 
 interface Clearing {

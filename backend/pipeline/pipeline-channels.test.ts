@@ -197,22 +197,20 @@ test('a cancelled reel ends and leaves nothing, while a highlights film goes on'
   expect(await call('cancel-pipeline', 'reels')).toBe(false);
 });
 
-test('a reel ends with its page, and what a killed Tovix left of one goes at the next start', async () => {
+test('a reel ends with its page', async () => {
   const reels = join(app.folders.userData, 'projects/reels');
-  const killed = clipAt('user-data/projects/reels/reel_killed/.music.wav');
-  const finished = clipAt('user-data/projects/reels/reel_finished/Noa-Dan · 45s.mp4');
+  clipAt('user-data/projects/reels/reel_finished/Noa-Dan · 45s.mp4');
+  const others = readdirSync(reels);
   const caller = testCaller();
   const leave = new Promise<() => void>((resolve) => {
     caller.page.onGone = resolve;
   });
   shipPipeline(app, 'sleep 600');
   const made = callerOf(app, pipelineChannels, caller)('run-reel', reel());
-  const others = readdirSync(reels).length - 1;
-  await vi.waitUntil(() => !existsSync(killed) && readdirSync(reels).length > others, 30_000);
+  await vi.waitUntil(() => readdirSync(reels).length > others.length, 30_000);
   (await leave)();
   expect(await made).toMatchObject({ code: null });
-  expect(readdirSync(reels)).toHaveLength(others);
-  expect(existsSync(finished)).toBe(true);
+  expect(readdirSync(reels)).toEqual(others);
 });
 
 test('a program that is not there or does not start is told, not waited for', async () => {

@@ -10,7 +10,7 @@ import type { Feature } from '../channels.ts';
 import { killPipeline, slots } from '../tools/children.ts';
 import { stageFootage } from './footage-staging.ts';
 import { makeHighlights } from './highlight-run.ts';
-import { clearKilledReels, makeReel } from './reel-run.ts';
+import { makeReel } from './reel-run.ts';
 import { listTemplates, runTemplate } from './template-runs.ts';
 
 interface CurrentRun {
@@ -51,7 +51,6 @@ const createHighlightRuns = (app: Application) => {
 /** Each has a folder of its own: they may be made side by side. */
 const createReelRuns = (app: Application) => {
   const running = new Set<AbortController>();
-  const cleared = clearKilledReels(app);
   return {
     start: async (page: Page, reel: ReelRunRequest): Promise<CutReel> => {
       const run = new AbortController();
@@ -59,7 +58,6 @@ const createReelRuns = (app: Application) => {
       // After a reload nobody would learn of the film.
       page.onGone(() => run.abort());
       try {
-        await cleared;
         return await makeReel(app, reel, run.signal);
       } finally {
         running.delete(run);

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readdir, readFile, rename, rm } from 'node:fs/promises';
+import { readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { CutReel, ReelRunRequest } from '../../common/bridge/pipeline.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
@@ -43,19 +43,6 @@ const readCuts = async (output: string): Promise<number[]> => {
   }
 };
 
-const reelsFolder = ({ folders }: Application): string => join(folders.userData, 'projects/reels');
-
-const remove = (run: string): Promise<void> => rm(run, { recursive: true, force: true });
-
-/** Removes what a Tovix that was quit or killed left half-made. */
-export const clearKilledReels = async (app: Application): Promise<void> => {
-  const names = await readdir(reelsFolder(app)).catch(() => []);
-  const runs = names.map((name) => join(reelsFolder(app), name));
-  const hasFilm = async (run: string) =>
-    (await readdir(run).catch(() => [])).some((name) => /^[^.].*\.mp4$/.test(name));
-  await Promise.allSettled(runs.map(async (run) => (await hasFilm(run)) || remove(run)));
-};
-
 /** Under the name that its user is told. */
 const named = async (film: string, name: string | undefined): Promise<string> => {
   if (!name) return film;
@@ -73,7 +60,7 @@ export const makeReel = async (
   const pipeline = pipelineFolder(app);
   const script = join(pipeline, MAIN_SCRIPT);
   if (!existsSync(script)) throw new Error('Pipeline script not found');
-  const output = await createRunFolder(reelsFolder(app));
+  const output = await createRunFolder(join(app.folders.userData, 'projects/reels'));
   const film = join(output, FILM);
   const relay = createOutputRelay(app);
   let outputPath: string | null = null;
@@ -92,6 +79,6 @@ export const makeReel = async (
   } finally {
     relay.finish();
     // A pipeline that was ended had no time to clear up.
-    if (!outputPath) await remove(output);
+    if (!outputPath) await rm(output, { recursive: true, force: true });
   }
 };
