@@ -304,8 +304,9 @@ test('speech of the transcript can be shortened though a recorder understands it
   expect(added).toMatchObject({ text: 'He', audioPath: '/rec.wav', words: [{ text: 'He' }] });
 });
 
-test('a sentence that the script holds is not listed again when a recorder hears it elsewhere', async () => {
+test('a sentence that the script holds or held is not listed again when a recorder hears it elsewhere', async () => {
   const first = await open();
+  actions.sendBack(first.script, first.clip(0));
   const before = first.listed();
   first.close();
   const later = (span: TimeSpan) => ({ ...span, start: span.start + 0.06, end: span.end + 0.06 });
@@ -320,6 +321,9 @@ test('a sentence that the script holds is not listed again when a recorder hears
   const again = await open();
   expect(again.listed().toSorted()).toEqual([...before, 'He cried.'].toSorted());
   expect(again.selected()).toEqual(before);
+  const [removed] = again.script.lists.getState().selected;
+  if (removed) actions.sendBack(again.script, removed);
+  expect(again.listed().toSorted()).toEqual([...before.slice(1), 'He cried.'].toSorted());
 });
 
 test('of two clips that are played quickly the second is heard', async () => {

@@ -115,8 +115,10 @@ export const scriptLists = (
   const byId = (clips: ScriptClip[]) => new Map(clips.map((clip) => [clip.id, clip]));
   const proposed = byId(options);
   const added = returned.filter(({ id, path }) => paths.has(path) && !proposed.has(id));
-  const held = added.filter(({ id }) => !dismissed.includes(id));
-  const fresh = options.filter((option) => selected.includes(option.id) || !isHeldBy(option, held));
+  // What went back to the transcript is not proposed again either, however a recorder understands it.
+  const fresh = options.filter(
+    (option) => selected.includes(option.id) || !isHeldBy(option, added),
+  );
   const offered = byId([...fresh, ...added]);
   const known = byId([...others, ...options, ...offered.values()]);
   const listed = byId([...offered.values(), ...selected.flatMap((id) => known.get(id) ?? [])]);
