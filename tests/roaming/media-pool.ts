@@ -1,5 +1,5 @@
 import { strict as assert } from 'node:assert';
-import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
@@ -41,6 +41,8 @@ export interface Couple {
   name: string;
   /** Where the footage lies by now. */
   folder: string;
+  /** Its songs lie there too, beside those of other weddings. */
+  music: string;
   /** Among all colours, and all songs. */
   firstClip: number;
   firstSong: number;
@@ -262,6 +264,8 @@ const lastFilm = async (world: World): Promise<string> => {
 
 const LEAST_SHOT_FRAMES = 12;
 const BLACK = 1.5;
+/** Clips tell their time in eighths of a second; two shots may share one. */
+const FRAMES_OF_A_TIME = 5;
 
 const songName = ({ firstSong }: Couple, mark: number): string =>
   Object.keys(SONGS)[mark - firstSong] ?? `song ${mark}`;
@@ -296,12 +300,16 @@ const checkFilm = async (world: World): Promise<void> => {
     assert.ok(to - from >= LEAST_SHOT_FRAMES, `Shot ${at + 1} only flashes: ${told}`);
   const footage = asked.parts.flat().length * CLIP_SECONDS;
   if (footage > length + asked.parts.length * 2) {
-    const pictures = shots
-      .slice(0, -1)
-      .flatMap(({ clip, from, to }) =>
-        [...new Set(times.slice(from + 3, to - 3))].map((second) => `${clip} at ${second}`),
-      );
-    assert.equal(new Set(pictures).size, pictures.length, `Pictures come twice: ${told}`);
+    const seen = new Map<string, number>();
+    for (const { clip, from, to } of shots.slice(0, -1))
+      for (const time of times.slice(from, to)) {
+        const picture = `C${clip - firstClip + 1}.mp4 at ${time} s`;
+        seen.set(picture, (seen.get(picture) ?? 0) + 1);
+      }
+    const again = [...seen].flatMap(([picture, frames]) =>
+      frames > FRAMES_OF_A_TIME ? picture : [],
+    );
+    assert.ok(again.length === 0, `Pictures come twice, ${again.join(', ')}: ${told}`);
   }
   const heard = marks.map((mark) => songName(open, mark));
   assert.deepEqual(
@@ -454,7 +462,7 @@ const actions: Action<Known>[] = [
       for (const name of Object.keys(SONGS))
         if (!(await is(desk.button(`Song ${track}: ${name}`)))) others.push(name);
       const song = of(others);
-      desk.stage.choose(join(open.folder, song));
+      desk.stage.choose(join(of([open.folder, open.music]), song));
       await desk.page
         .locator('.song-card')
         .nth(track - 1)
@@ -786,13 +794,17 @@ const begin = async (desk: Desk): Promise<Known> => {
   const couples = PROJECTS.map(
     ({ name, wedding }, index): Couple => ({
       ...{ id: `proj_${index}`, name, folder: join(desk.drive, `wedding_${wedding}`) },
+      music: join(desk.drive, 'Music', `${wedding}`),
       ...{ firstClip: wedding * CLIPS, firstSong: wedding * 2, asked: null, wasInterrupted: false },
       ...{ films: {}, edits: {}, isLost: false },
     }),
   );
   for (const couple of couples) {
-    const { id, name, folder } = couple;
-    if (!existsSync(folder)) await makeFootage(folder, couple);
+    const { id, name, folder, music } = couple;
+    if (!existsSync(folder)) {
+      await makeFootage(folder, couple);
+      for (const song of Object.keys(SONGS)) cpSync(join(folder, song), join(music, song));
+    }
     const mpClips = Array.from({ length: CLIPS }, (_, index) => ({
       ...{ id: index + 1, name: `C${index + 1}.mp4`, path: join(folder, `C${index + 1}.mp4`) },
       ...{ duration: CLIP_SECONDS, tag: ['preparation', 'ceremony', 'party'][index % 3] },
@@ -807,7 +819,7 @@ const begin = async (desk: Desk): Promise<Known> => {
       project,
     ] as const);
   }
-  keepOldEdit(desk, couples[0] as Couple);
+  for (const couple of couples) keepOldEdit(desk, couple);
   await desk.page.reload();
   const world: World = { desk, couples, open: couples[0] as Couple, renames: 0 };
   await openCouple(world, world.open);
