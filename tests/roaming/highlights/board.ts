@@ -1,10 +1,11 @@
 import { strict as assert } from 'node:assert';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Locator, Page } from 'playwright-core';
 import { savedFilm } from '../../support/open-film.ts';
 import type { Action, Chance } from '../engine.ts';
+import { expectSoon } from '../projects/works.ts';
 import {
   hasBoard,
   type Known,
@@ -103,6 +104,17 @@ const inRounds = async <Result>(
 };
 
 const hasRounds = async (world: World) => (await hasBoard(world)) && (await roundCount(world)) > 1;
+
+/** Of those that are not shown: today’s music is not theirs. */
+const cutsOfOthers = async ({ desk }: World) => {
+  const { boardEdits, drafts = [] } = await savedFilm(desk.page);
+  const shown = boardEdits?.activeRoundPath ?? drafts.at(-1)?.moviePath;
+  const others = drafts.filter(({ moviePath }) => moviePath !== shown);
+  return others.map(({ moviePath = '', boardWorkspace }) => {
+    const { roundSlots = [] } = boardEdits?.roundWorkspaces?.[moviePath] ?? boardWorkspace ?? {};
+    return `${basename(moviePath)}: ${roundSlots.map(({ end }) => end.toFixed(2))}`;
+  });
+};
 
 /** Answers which. */
 const lookAtAnotherRound = (world: World, { below }: Chance): Promise<string> =>
@@ -376,8 +388,10 @@ export const boardActions: Action<Known>[] = [
     isPossible: hasRounds,
     act: async (world, chance) => {
       const before = await look(world);
+      const cuts = await cutsOfOthers(world);
       const looked = await lookAtAnotherRound(world, chance);
       assert.deepEqual(await look(world), before);
+      await expectSoon(world.desk, () => cutsOfOthers(world), cuts, 'The cuts of the other rounds');
       return `${world.open.couple}: looked at ${looked} and came back`;
     },
   },

@@ -19,6 +19,7 @@ import { toneOf } from '../marked-songs.ts';
 
 /** Two couples' highlights, and where everything of them is found in the window. */
 
+export const COUPLES = ['Ana & Tom', 'Lia & Noa'];
 export const CLIPS = 10;
 const CLIP_SECONDS = 5;
 const SONGS = { 'First dance.wav': 0, 'Last dance.wav': 5 };
@@ -78,6 +79,8 @@ export interface Film {
   touched: Step[];
   /** What it showed when it was left. */
   shown?: Partial<Shown>;
+  /** The project that the film of before went to when this one was made anew. */
+  before?: string;
 }
 
 type Step = 'Song' | 'Footage' | 'Sections' | 'Tag';
@@ -90,6 +93,8 @@ export const touch = ({ open }: World, step: Step): void => {
 export interface Known {
   films: Film[];
   open: Film;
+  /** By couples. */
+  notes: Record<string, string>;
 }
 export type World = WorldOf<Known>;
 
@@ -374,7 +379,7 @@ export const look = async (world: World): Promise<Partial<Shown>> => {
 /** Both films with their first round. */
 export const beginFilms = async (desk: Desk): Promise<Known> => {
   const canHear = (await canSpeak()) && (await hasRecogniser());
-  const films = ['Ana & Tom', 'Lia & Noa'].map(
+  const films = COUPLES.map(
     (couple, index): Film => ({
       ...{ id: `proj_${index}`, couple, folder: couple, firstClip: index * CLIPS },
       hasSpeech: index === 1 && canHear,
@@ -389,7 +394,7 @@ export const beginFilms = async (desk: Desk): Promise<Known> => {
     })),
   );
   const [first = films[0] as Film, ...others] = films;
-  const world: World = { desk, films, open: first };
+  const world: World = { desk, films, open: first, notes: {} };
   for (const film of [first, ...others]) {
     await openFilm(world, film);
     if (film.hasSpeech) {
@@ -407,5 +412,5 @@ export const beginFilms = async (desk: Desk): Promise<Known> => {
     film.shown = await look(world);
     world.open = film;
   }
-  return { films, open: world.open };
+  return { films, open: world.open, notes: {} };
 };

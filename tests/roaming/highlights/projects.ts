@@ -97,7 +97,8 @@ const makeAnew = async (
       await desk.button('Projects').first().waitFor();
       // What was given up for another film is a project of its own.
       const apart = (await projects(world)).find(({ id, job }) => job === sent && id !== open.id);
-      if (apart) made = { ...structuredClone(open), id: apart.id, shown: undefined };
+      if (apart)
+        made = { ...structuredClone(open), id: apart.id, shown: undefined, before: undefined };
       await openFilm(world, made);
       // After a kill the film is as it was before it went up, but for its tags.
       if ((await jobOf(world)) === job) await showStep(world, 'Tag');
@@ -137,6 +138,7 @@ const makeAnew = async (
     if (isCurrent)
       Object.assign(earlier, { shown: { ...earlier.shown, tags }, touched: open.touched });
     for (const id of added) world.films.push({ ...earlier, id });
+    open.before = added[0] ?? open.before;
   } else {
     // A film that was left for a new one has the tags that this was asked for with.
     Object.assign(open, { shown, touched });
@@ -145,6 +147,20 @@ const makeAnew = async (
   }
   return `${open.couple}: ${clip} in section ${section + 1}, and made the film anew`;
 };
+
+const filmBefore = ({ films, open }: World): Film | undefined =>
+  films.find(({ id }) => id === open.before);
+
+/** Earlier versions did not keep the songs of a round. */
+const forgetRoundSongs = ({ desk }: World, { id }: Film): Promise<void> =>
+  desk.page.evaluate(async (id) => {
+    const { tovixProjectStorage: storage } = window;
+    const project = await storage.request({ op: 'load', id });
+    const text = JSON.stringify(project, (name, value) =>
+      name === 'roundSongs' ? undefined : value,
+    );
+    await storage.request({ op: 'save', project: JSON.parse(text) });
+  }, id);
 
 export const projectActions: Action<Known>[] = [
   {
@@ -158,6 +174,36 @@ export const projectActions: Action<Known>[] = [
       world.open = next;
       if (next.shown) assert.deepEqual(await look(world), next.shown);
       return `Opened ${next.couple}`;
+    },
+  },
+  {
+    name: 'Open a film as an earlier version left it',
+    often: 0.5,
+    isPossible: hasBoard,
+    act: async (world) => {
+      const { films, open } = world;
+      await openFilm(world, films.find((film) => film !== open) as Film);
+      await forgetRoundSongs(world, open);
+      await openFilm(world, open);
+      return `${open.couple}: opened the film as an earlier version left it`;
+    },
+  },
+  {
+    name: 'Look for the rounds of the film before',
+    isPossible: async (world) => filmBefore(world) !== undefined && (await hasBoard(world)),
+    act: async (world) => {
+      const { desk, open } = world;
+      const before = filmBefore(world) as Film;
+      open.shown = await look(world);
+      await desk.button('Rounds').click();
+      const way = desk.button('Open project');
+      await desk.until(() => way.isVisible(), 'a way to the rounds of before');
+      await way.click();
+      const isOpen = async () => (await savedFilm(desk.page)).projectId === before.id;
+      await desk.until(isOpen, 'the film of before');
+      world.open = before;
+      if (before.shown) assert.deepEqual(await look(world), before.shown);
+      return `${open.couple}: found the rounds of the film before`;
     },
   },
   {

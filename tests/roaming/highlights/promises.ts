@@ -7,15 +7,17 @@ import { savedFilm } from '../../support/open-film.ts';
 import type { UserPromise } from '../engine.ts';
 import { readMarks } from '../marked-songs.ts';
 import {
+  BACK,
   CLIPS,
   type Known,
   nameOf,
   newestRound,
-  projectIds,
+  projects,
   RECORDER_MARK,
   SPEECH_NAMES,
   shots,
   showBoard,
+  showStep,
   type World,
 } from './film.ts';
 import { farFromSongs } from './heard.ts';
@@ -94,6 +96,21 @@ const speaksThroughItsRecorder = async (world: World): Promise<void> => {
   assert.equal(isHeard, isChosen, `The recorder is ${isChosen ? 'not ' : ''}heard`);
 };
 
+/** Its clips may never have gone up: then only a new film has them. */
+const emptySectionsAskForAFilm = async (world: World): Promise<void> => {
+  const { page } = world.desk;
+  await showBoard(world);
+  const empty = await page
+    .locator('[data-section-id]:not(:has([data-film-key]))')
+    .evaluateAll((all) => all.map((one) => one.getAttribute('data-section-id')));
+  const { files } = await savedFilm(page);
+  const clips = files?.filter(({ tag }) => tag && empty.includes(tag)) ?? [];
+  if (clips.length === 0) return;
+  await showStep(world, 'Tag');
+  const told = `${clips.map(({ name }) => name)} are not on the board, and Tag leads back to it`;
+  assert.notEqual(await page.locator('.mp-palette-generate').innerText(), BACK, told);
+};
+
 const AFTER_FILMS = [
   'Generate a film',
   'Generate right after a shot was moved',
@@ -118,6 +135,11 @@ export const promises: UserPromise<Known>[] = [
     check: speaksThroughItsRecorder,
   },
   {
+    promise: 'A section without shots leads to a film that has its clips',
+    after: ['Add or remove a section'],
+    check: emptySectionsAskForAFilm,
+  },
+  {
     promise: 'No piece of footage is in a film twice',
     check: async (world) => {
       const tiles = await shots(world).all();
@@ -127,10 +149,11 @@ export const promises: UserPromise<Known>[] = [
     },
   },
   {
-    promise: 'Every film stays until it is deleted, and no other one comes',
+    promise: 'Every film stays its couple’s until it is deleted, and no other one comes',
     check: async (world) => {
-      const ids = world.films.map(({ id }) => id);
-      assert.deepEqual((await projectIds(world)).toSorted(), ids.toSorted());
+      const films = world.films.map(({ id, couple }) => `${id} ${couple}`);
+      const listed = (await projects(world)).map(({ id, name }) => `${id} ${name}`);
+      assert.deepEqual(listed.toSorted(), films.toSorted());
     },
   },
   {

@@ -10,6 +10,7 @@ import {
   type Known,
   openFilm,
   RECORDER,
+  SPEECH_NAMES,
   showBoard,
   showStep,
   songOf,
@@ -62,6 +63,37 @@ const chooseRecorder = async (world: World, isWanted: boolean): Promise<void> =>
   await page.locator('.sound-files').getByText(RECORDER).waitFor();
 };
 
+const inScript = async <Result>(
+  world: World,
+  act: (shown: Page) => Promise<Result>,
+): Promise<Result> => {
+  await showStep(world, 'Tag');
+  const script = world.desk.button('Script');
+  await script.click();
+  const shown = await scriptWindow(world);
+  await shown.getByText('Preparing sound').waitFor({ state: 'hidden' });
+  const result = await act(shown);
+  await script.click();
+  return result;
+};
+
+const wordsOf = (place: Page) => place.getByRole('textbox', { name: 'Words of the clip' });
+
+/** Answers what it was. */
+const takeFirstWord = async ({ desk }: World, text: Locator): Promise<string> => {
+  const before = await text.inputValue();
+  const [first = '', ...others] = before.split(/\s+/);
+  // The last word goes with its clip alone.
+  if (others.length === 0) return 'nothing';
+  await text.press('Home');
+  await text.press('Delete');
+  const refusal = text.locator('xpath=..').getByRole('status');
+  const isShorter = async () => (await text.inputValue()) !== before;
+  await desk.until(async () => (await isShorter()) || (await refusal.isVisible()), 'an answer');
+  assert(await isShorter(), `“${first}” can’t be taken out: ${await refusal.allInnerTexts()}`);
+  return `“${first}”`;
+};
+
 export const speechActions: Action<Known>[] = [
   {
     name: 'Choose speech in the script',
@@ -90,6 +122,68 @@ export const speechActions: Action<Known>[] = [
     },
   },
   {
+    name: 'Ask for interviews where there are speeches',
+    often: 0.5,
+    isPossible: isSpoken,
+    act: async (world) => {
+      const { page, button, until } = world.desk;
+      await showStep(world, 'Footage');
+      const [speeches, interviews] = [button('Speeches'), button('Interviews')];
+      await interviews.waitFor();
+      if ((await interviews.getAttribute('aria-pressed')) === 'true') {
+        await speeches.click();
+        await showStep(world, 'Export');
+        return `${world.open.couple}: asked for speeches again`;
+      }
+      await interviews.click();
+      await showStep(world, 'Tag');
+      const goesBack = (await page.locator('.mp-palette-generate').innerText()) === BACK;
+      const chosen = await inScript(world, (script) =>
+        script.locator('.doc-clip[aria-checked=true]').count(),
+      );
+      const notices = page.locator('.tag-notices');
+      const isTold = async () => {
+        const text = await notices.innerText();
+        return SPEECH_NAMES.some((name) => text.includes(name));
+      };
+      if (chosen > 0 && !goesBack) await until(isTold, 'a word about whose speeches the film has');
+      await showStep(world, 'Export');
+      return `${world.open.couple}: asked for interviews, with ${chosen} speeches chosen`;
+    },
+  },
+  {
+    name: 'Take speech from the transcript',
+    often: 0.5,
+    isPossible: isSpoken,
+    act: async (world, { below }) => {
+      const said = await inScript(world, async (script) => {
+        // What is in the script is not offered a second time.
+        const remove = script.getByRole('button', { name: 'Remove clip' });
+        await remove.nth(below(await remove.count())).click();
+        const text = script.getByRole('textbox', { name: /^Transcript / }).first();
+        await text.waitFor();
+        const said = await text.inputValue();
+        // Else the clip comes back as it was: its words are still selected.
+        await text.click();
+        await script.getByRole('button', { name: 'Add', exact: true }).first().click();
+        await script.getByRole('tab', { name: 'Selected clips' }).click();
+        return said;
+      });
+      return `${world.open.couple}: took “${said}” from the transcript`;
+    },
+  },
+  {
+    name: 'Take a word out of the script',
+    isPossible: isSpoken,
+    act: async (world, { below }) => {
+      const word = await inScript(world, async (script) => {
+        const texts = wordsOf(script);
+        return takeFirstWord(world, texts.nth(below(await texts.count())));
+      });
+      return `${world.open.couple}: took ${word} out of the script`;
+    },
+  },
+  {
     name: 'Take a word out of a speech',
     isPossible: isSpoken,
     act: async (world, { below }) => {
@@ -99,14 +193,10 @@ export const speechActions: Action<Known>[] = [
       const count = await speeches.count();
       if (count === 0) return `${world.open.couple}: has no speech on its board`;
       await speeches.nth(below(count)).dblclick();
-      const text = page.getByRole('textbox', { name: 'Words of the clip' });
-      await text.press('Home');
-      const before = await text.inputValue();
-      await text.press('Delete');
-      const after = await text.inputValue();
+      const word = await takeFirstWord(world, wordsOf(page));
       await page.keyboard.press('Escape');
       await page.getByRole('dialog', { name: 'Edit clip' }).waitFor({ state: 'hidden' });
-      return `${world.open.couple}: “${before}” is “${after}” now`;
+      return `${world.open.couple}: took ${word} out of a speech`;
     },
   },
   {

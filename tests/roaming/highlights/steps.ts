@@ -140,7 +140,7 @@ export const stepActions: Action<Known>[] = [
     act: onSections(async ({ desk }, sections, { below, of }) => {
       const count = await sections.count();
       const names = await sections.locator('b').allTextContents();
-      if (count > 2) {
+      if (count > 2 || (count === 2 && below(3) === 0)) {
         const section = sections.nth(below(count));
         await section.getByRole('button', { name: 'Remove section' }).click();
         await desk.until(async () => (await sections.count()) < count, 'a section to go');
