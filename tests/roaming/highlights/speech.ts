@@ -29,11 +29,11 @@ const scriptWindow = ({ desk }: World): Promise<Page> =>
     return null;
   }, 'the script');
 
-/** On the Tag page. */
-const inScript = async <T>(world: World, use: (clips: Locator) => Promise<T>): Promise<T> => {
+const inScript = async <T>(world: World, use: (script: Page) => Promise<T>): Promise<T> => {
+  await showStep(world, 'Tag');
   const script = world.desk.button('Script');
   await script.click();
-  const used = await use((await scriptWindow(world)).locator('.doc-clip'));
+  const used = await use(await scriptWindow(world));
   await script.click();
   return used;
 };
@@ -41,7 +41,7 @@ const inScript = async <T>(world: World, use: (clips: Locator) => Promise<T>): P
 /** What the next film opens with, whichever round is on the board. */
 export const chosenSpeeches = async (world: World): Promise<number> =>
   world.open.hasSpeech
-    ? inScript(world, (clips) => clips.and(clips.page().locator('[aria-checked=true]')).count())
+    ? inScript(world, (script) => script.locator('.doc-clip[aria-checked=true]').count())
     : 0;
 
 const removeRecorder = ({ desk }: World) => desk.button('Remove recording');
@@ -63,19 +63,12 @@ const chooseRecorder = async (world: World, isWanted: boolean): Promise<void> =>
   await page.locator('.sound-files').getByText(RECORDER).waitFor();
 };
 
-const inScript = async <Result>(
-  world: World,
-  act: (shown: Page) => Promise<Result>,
-): Promise<Result> => {
-  await showStep(world, 'Tag');
-  const script = world.desk.button('Script');
-  await script.click();
-  const shown = await scriptWindow(world);
-  await shown.getByText('Preparing sound').waitFor({ state: 'hidden' });
-  const result = await act(shown);
-  await script.click();
-  return result;
-};
+/** A recorder that was just chosen is listened to first. */
+const inHeardScript = <T>(world: World, use: (script: Page) => Promise<T>): Promise<T> =>
+  inScript(world, async (script) => {
+    await script.getByText('Preparing sound').waitFor({ state: 'hidden' });
+    return use(script);
+  });
 
 const wordsOf = (place: Page) => place.getByRole('textbox', { name: 'Words of the clip' });
 
@@ -102,7 +95,8 @@ export const speechActions: Action<Known>[] = [
       await showStep(world, 'Tag');
       const goOn = world.desk.page.locator('.mp-palette-generate');
       const goesBack = (await goOn.innerText()) === BACK;
-      const before = await inScript(world, async (clips) => {
+      const before = await inScript(world, async (script) => {
+        const clips = script.locator('.doc-clip');
         const clip = clips.nth(below(await clips.count()));
         const before = await clip.getAttribute('aria-checked');
         await clip.locator('header').click();
@@ -138,9 +132,7 @@ export const speechActions: Action<Known>[] = [
       await interviews.click();
       await showStep(world, 'Tag');
       const goesBack = (await page.locator('.mp-palette-generate').innerText()) === BACK;
-      const chosen = await inScript(world, (script) =>
-        script.locator('.doc-clip[aria-checked=true]').count(),
-      );
+      const chosen = await chosenSpeeches(world);
       const notices = page.locator('.tag-notices');
       const isTold = async () => {
         const text = await notices.innerText();
@@ -156,7 +148,7 @@ export const speechActions: Action<Known>[] = [
     often: 0.5,
     isPossible: isSpoken,
     act: async (world, { below }) => {
-      const said = await inScript(world, async (script) => {
+      const said = await inHeardScript(world, async (script) => {
         // What is in the script is not offered a second time.
         const remove = script.getByRole('button', { name: 'Remove clip' });
         await remove.nth(below(await remove.count())).click();
@@ -176,7 +168,7 @@ export const speechActions: Action<Known>[] = [
     name: 'Take a word out of the script',
     isPossible: isSpoken,
     act: async (world, { below }) => {
-      const word = await inScript(world, async (script) => {
+      const word = await inHeardScript(world, async (script) => {
         const texts = wordsOf(script);
         return takeFirstWord(world, texts.nth(below(await texts.count())));
       });
