@@ -7,8 +7,10 @@ import type { Shot } from './casting.ts';
 // What an order costs. A section tells its part of the day roughly as it happened; nothing is worse
 // than two pieces of one clip next to each other.
 const SAME_CLIP = 5;
-/** A third piece of it and more: few other clips part a long one evenly, not all of them at its end. */
+/** For a third piece of it, and again for a fourth: few other clips part a long one evenly. */
 const SAME_CLIP_STILL = 2;
+/** From a shot to those whose cost it changes. */
+const REACH = [0, 1, 2, 3];
 const SAME_THING = 2;
 const OUT_OF_ORDER = 3;
 const AGAINST_MUSIC = 1;
@@ -65,19 +67,23 @@ export const arrange = async (
   };
   const costAt = (place: number): number => {
     const moment = order[place];
-    const [before, earlier] = [order[place - 1], order[place - 2]];
+    const before = order[place - 1];
     if (!moment) return 0;
-    const isStill = [before, earlier].every((other) => other?.source === moment.source);
+    let pieces = 0;
+    while (pieces < 3 && order[place - 1 - pieces]?.source === moment.source) pieces++;
     const shift = ((places.get(moment) ?? 0) - place) / order.length;
     return (
       OUT_OF_ORDER * shift ** 2 +
       AGAINST_MUSIC * (moment.movement - (strengths[place] ?? 0)) ** 2 +
       (before ? jumpBetween(before, moment) : 0) +
-      (isStill ? SAME_CLIP_STILL : 0)
+      SAME_CLIP_STILL * Math.max(0, pieces - 1)
     );
   };
   const costAround = (a: number, b: number) =>
-    [...new Set([a, a + 1, a + 2, b, b + 1, b + 2])].reduce((sum, place) => sum + costAt(place), 0);
+    [...new Set([a, b].flatMap((at) => REACH.map((step) => at + step)))].reduce(
+      (sum, place) => sum + costAt(place),
+      0,
+    );
   const swap = (a: number, b: number) => {
     [order[a], order[b]] = [order[b] as Moment, order[a] as Moment];
   };
