@@ -20,6 +20,8 @@ const WINDOW = { width: 1440, height: 900 };
 const KEEPS_NAMES = 'globalThis.__name = (named) => named';
 /** How much work a kill may cost. */
 const SAVED_AFTER_MS = 2000;
+/** What has no window by then gets none. */
+const WINDOW_MS = 10_000;
 const EDITOR = 'editor@example.com';
 
 /** What is said when the service, a drive or a killed application does not answer, or a page is left. */
@@ -46,6 +48,8 @@ export interface Desk {
   drive: string;
   downloads: string;
   button: (name: string | RegExp) => ReturnType<Page['getByRole']>;
+  /** A panel with such an element, once it is open: in a window of its own, or else in the main one. */
+  panelWith: (selector: string, what: string) => Promise<Page>;
   control: (path: string, body?: unknown) => ReturnType<typeof askService>;
   until: typeof until;
   signIn: (email?: string) => Promise<void>;
@@ -135,6 +139,16 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
       return app.browser;
     },
     button,
+    panelWith: (selector, what) => {
+      const latest = Date.now() + WINDOW_MS;
+      return until(async () => {
+        const pages = app.browser.contexts().flatMap((context) => context.pages());
+        // The browser falls over, now and then, if a page is asked something while it opens its first one.
+        const asked = Date.now() < latest ? pages.filter((page) => page !== app.page) : pages;
+        for (const page of asked) if ((await page.locator(selector).count()) > 0) return page;
+        return null;
+      }, what);
+    },
     control,
     until,
     signIn: (email = EDITOR) => signIn(stage, app.page, email),

@@ -139,12 +139,7 @@ const lookAtAnotherRound = (world: World, { below }: Chance): Promise<string> =>
   });
 
 const storageWindow = ({ desk }: World): Promise<Page> =>
-  desk.until(async () => {
-    const pages = desk.browser.contexts().flatMap((context) => context.pages());
-    for (const page of pages)
-      if ((await page.locator('.vel-broll-simple').count()) > 0) return page;
-    return null;
-  }, 'the window of Storage');
+  desk.panelWith('.vel-broll-simple', 'the window of Storage');
 
 /** What editors write, and the shots, from 0, that it may change; negative ones from the end. */
 const REQUESTS: Record<string, number[]> = {

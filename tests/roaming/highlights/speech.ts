@@ -22,12 +22,7 @@ import {
 
 const isSpoken = async (world: World) => world.open.hasSpeech && (await hasBoard(world));
 
-const scriptWindow = ({ desk }: World): Promise<Page> =>
-  desk.until(async () => {
-    const pages = desk.browser.contexts().flatMap((context) => context.pages());
-    for (const page of pages) if ((await page.locator('.doc-clip').count()) > 0) return page;
-    return null;
-  }, 'the script');
+const scriptWindow = ({ desk }: World): Promise<Page> => desk.panelWith('.doc-clip', 'the script');
 
 const inScript = async <T>(world: World, use: (script: Page) => Promise<T>): Promise<T> => {
   await showStep(world, 'Tag');
