@@ -105,6 +105,13 @@ const inRounds = async <Result>(
 
 const hasRounds = async (world: World) => (await hasBoard(world)) && (await roundCount(world)) > 1;
 
+/**
+ * A round that an earlier version made has no songs to come back to: those of the round that was looked
+ * at stay, and a notice offers the others.
+ */
+const canComeBack = async (world: World) =>
+  (await hasRounds(world)) && !(await savedFilm(world.desk.page)).boardEdits?.beforeFitting;
+
 /** Of those that are not shown: today’s music is not theirs. */
 const cutsOfOthers = async ({ desk }: World) => {
   const { boardEdits, drafts = [] } = await savedFilm(desk.page);
@@ -380,7 +387,7 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Look at another round and come back',
-    isPossible: hasRounds,
+    isPossible: canComeBack,
     act: async (world, chance) => {
       const before = await look(world);
       const cuts = await cutsOfOthers(world);
@@ -393,7 +400,7 @@ export const boardActions: Action<Known>[] = [
   {
     name: 'Look at another round between a song’s volume and its film',
     often: 0.5,
-    isPossible: async (world) => (await hasRounds(world)) && (await canGenerate(world)),
+    isPossible: async (world) => (await canComeBack(world)) && (await canGenerate(world)),
     act: async (world, chance) => {
       touch(world, 'Song');
       await showStep(world, 'Song');
