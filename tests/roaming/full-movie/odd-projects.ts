@@ -30,6 +30,8 @@ export const oddProjects: Action<Known>[] = [
   {
     name: 'Projects that lack something lie among the others',
     often: 0.25,
+    // The window is loaded again, which ends them.
+    isPossible: ({ exports }) => exports.length === 0,
     act: async (world, { of }) => {
       const { desk, movies } = world;
       const movie = openOf(world);
