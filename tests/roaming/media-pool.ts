@@ -109,7 +109,7 @@ const askForHd = async (world: World, answer: Locator): Promise<void> => {
 const isRunning = async (world: World) =>
   (await is(world.desk.page.locator('.media-pool-run'))) && !(await isResult(world));
 
-/** One film is followed at a time: that of the open project may wait for another's end, behind an older one. */
+/** The film of the open project may wait until another's footage is up, behind an older one. */
 const isTold = async (world: World): Promise<boolean> => {
   if (await isPool(world)) return false;
   const { awaitedJobId } = await storedOf(world, world.open);

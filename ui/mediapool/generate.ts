@@ -217,7 +217,8 @@ const cancel = async (isTrusted: boolean): Promise<void> => {
     ?.cancelPipeline()
     .catch(() => false);
   if (!(await cancelling)) return;
-  leaveMediaPoolRun();
+  // Another film may be followed by now.
+  if (useMediaPoolRun.getState().projectId === projectId) leaveMediaPoolRun();
   addToast({ message: 'Cancelled' });
 };
 

@@ -131,6 +131,42 @@ test('a project whose film waits for another’s end follows it then', async () 
   stop();
 });
 
+test('of two films that the service makes, the opened project’s is followed first, and both arrive', async () => {
+  const { page } = openProject();
+  const stops = [followNextFilm(), takeEndedRuns()];
+  const projects = ['a', 'b'].map((name) => ({
+    ...{ id: `proj_${name}`, name, awaitedJobId: `job_${name}` },
+    mpClips: [{ path: `/${name}.mp4`, name: `${name}.mp4` }],
+  }));
+  useProjectsAndJobs.setState({ projects });
+  const done = new Set<string>();
+  page.answers = ({ path }) => {
+    const jobId = path.replace('/jobs/', '');
+    const status = done.has(jobId) ? 'done' : 'processing';
+    return { jobId, name: jobId, settings: {}, status, resultUrl: `http://localhost/${jobId}.mp4` };
+  };
+  for (const project of projects) {
+    openMediaPool(project.id, project);
+    watchAgain(project.id, project);
+    expect(useMediaPoolRun.getState()).toMatchObject({
+      status: 'processing',
+      projectId: project.id,
+      jobId: project.awaitedJobId,
+    });
+  }
+  done.add('job_a').add('job_b');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(useMediaPool.getState()).toMatchObject({
+    id: 'proj_b',
+    showsResult: true,
+    outputPath: 'http://localhost/job_b.mp4',
+  });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(useMediaPoolRun.getState()).toMatchObject({ status: 'done', projectId: 'proj_a' });
+  expect(page.disk.get('proj_a')).toMatchObject({ outputPath: 'http://localhost/job_a.mp4' });
+  for (const stop of stops) stop();
+});
+
 test('the bar falls once, to where the service begins, and the film of a failed render plays', async () => {
   const { service } = openProject({
     renderFromSpec: async () => ({ ok: false, code: 'render_failed', error: 'No disk' }),

@@ -8,28 +8,53 @@ import { beginRun, isRunning, useMediaPoolRun } from './run.ts';
 import { QUEUED_PCT } from './run-progress.ts';
 import { keepFilm } from './saving.ts';
 
-/** Follows a project's film that was on its way when Tovix was closed. */
+/** Follows a project's film that was on its way when Tovix was closed, or another was opened. */
 export const watchAgain = (id: string, project: MediaPoolProject): void => {
   const { awaitedJobId: jobId, name = '', failure } = project;
-  const { projectId } = useMediaPoolRun.getState();
+  const run = useMediaPoolRun.getState();
   // It still goes up: nothing has gone wrong.
-  if (isRunning() && projectId === id) useMediaPool.setState({ error: null });
-  // One film is followed at a time.
-  if (!jobId || failure || isRunning()) return;
+  const isFollowed = isRunning() && run.projectId === id;
+  if (isFollowed) useMediaPool.setState({ error: null });
+  if (isFollowed || !jobId || failure) return;
+  // One film is followed at a time. The service goes on with another by itself, an upload does not.
+  if (isRunning() && !run.jobId) return;
   beginRun(id, name);
   useMediaPoolRun.setState({ jobId, phase: 'queued', progress: QUEUED_PCT, stage: 'Starting' });
   const settings = useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId)?.settings;
   void pollCloudJob(jobId, madeFilmOf({ jobId, settings: settings ?? {} }, project));
 };
 
-/** The film of the open project may have waited until another was made. */
-export const followNextFilm = (): (() => void) =>
-  useMediaPoolRun.subscribe(({ status }) => {
-    if (status !== 'done' && status !== 'error') return;
-    const { id } = useMediaPool.getState();
-    const project = useProjectsAndJobs.getState().projects.find((project) => project.id === id);
-    if (id && project && project.type === undefined) watchAgain(id, project);
+const awaitingProject = (id: string | null): MediaPoolProject | undefined => {
+  const project = useProjectsAndJobs.getState().projects.find((project) => project.id === id);
+  if (!project || project.type !== undefined) return undefined;
+  const { awaitedJobId, failure }: MediaPoolProject = project;
+  return awaitedJobId && !failure ? project : undefined;
+};
+
+/** The open project's film comes first; those that gave way to it have their turn after it. */
+export const followNextFilm = (): (() => void) => {
+  const gaveWay = new Set<string>();
+  return useMediaPoolRun.subscribe(({ status, jobId, projectId }, before) => {
+    if (status === before.status && jobId === before.jobId) return;
+    if (
+      status === 'processing' &&
+      before.jobId &&
+      before.projectId &&
+      before.projectId !== projectId
+    )
+      gaveWay.add(before.projectId);
+    // Its footage goes up, or its job is noted next.
+    if (status === 'processing' && !jobId) return;
+    const { id: open } = useMediaPool.getState();
+    // A film that has ended stays told until its project is looked at.
+    for (const id of [open, ...(status === 'idle' ? gaveWay : [])]) {
+      const project = id === before.projectId ? undefined : awaitingProject(id);
+      if (!id || !project) continue;
+      gaveWay.delete(id);
+      return watchAgain(id, project);
+    }
   });
+};
 
 /** A film that its user gave up, wherever that was, is not awaited any more. */
 export const forgetEndedJobs = (): (() => void) =>
