@@ -81,6 +81,7 @@ export interface Film {
   shown?: Partial<Shown>;
   /** The project that the film of before went to when this one was made anew. */
   before?: string;
+  wasAskedForInterviews?: boolean;
 }
 
 type Step = 'Song' | 'Footage' | 'Sections' | 'Tag';

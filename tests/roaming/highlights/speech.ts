@@ -133,7 +133,10 @@ export const speechActions: Action<Known>[] = [
         const text = await notices.innerText();
         return SPEECH_NAMES.some((name) => text.includes(name));
       };
-      if (chosen > 0 && !goesBack) await until(isTold, 'a word about whose speeches the film has');
+      // Whoever changed the script since then has chosen it for interviews.
+      if (chosen > 0 && !goesBack && !world.open.wasAskedForInterviews)
+        await until(isTold, 'a word about whose speeches the film has');
+      world.open.wasAskedForInterviews = true;
       await showStep(world, 'Export');
       return `${world.open.couple}: asked for interviews, with ${chosen} speeches chosen`;
     },
