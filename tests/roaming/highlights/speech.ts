@@ -146,6 +146,11 @@ export const speechActions: Action<Known>[] = [
     often: 0.5,
     isPossible: isSpoken,
     act: async (world, { below }) => {
+      // It offers what the film is asked to have.
+      await showStep(world, 'Footage');
+      const speeches = world.desk.button('Speeches');
+      await speeches.waitFor();
+      if ((await speeches.getAttribute('aria-pressed')) !== 'true') await speeches.click();
       const said = await inHeardScript(world, async (script) => {
         // What is in the script is not offered a second time.
         const remove = script.getByRole('button', { name: 'Remove clip' });
