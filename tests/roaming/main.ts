@@ -15,6 +15,7 @@ import {
   type WrittenRow,
   writeRow,
 } from './engine.ts';
+import { SILENT, UNPLUGGED } from './happenings.ts';
 import { players } from './players.ts';
 
 const MINUTES = 5;
@@ -83,7 +84,8 @@ const goOneRow = async (seed: number): Promise<boolean> => {
     // Several rows share what takes long to make.
     beginning: last > first || values.beginning ? await beginOnce() : undefined,
     ...{ seed, startService, say, evidence, minutes: Number(minutes), row: written?.row },
-    without: values.without,
+    // Else two things would be away at once.
+    without: [...(values.without ?? []), ...(absences ? [UNPLUGGED, SILENT] : [])],
     absences,
   });
   const each = Object.entries(counts).map(([name, count]) => `${name}: ${count}`);

@@ -219,7 +219,9 @@ export const projectIds = async (world: World): Promise<string[]> =>
  */
 export const rowOf = async (world: World, film: Film): Promise<Locator> => {
   const rows = world.desk.page.locator('.vel-projectrow');
-  if (!(await rows.first().isVisible())) await world.desk.button('Projects').first().click();
+  // Reels lead there with a button of another name.
+  const toProjects = world.desk.button(/^(Show p|P)rojects$/).first();
+  if (!(await rows.first().isVisible())) await toProjects.click();
   await rows.first().waitFor();
   const { projectId: openId } = await savedFilm(world.desk.page);
   const namesakes = await world.desk.until(async () => {
