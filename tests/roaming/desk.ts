@@ -20,8 +20,6 @@ const WINDOW = { width: 1440, height: 900 };
 const KEEPS_NAMES = 'globalThis.__name = (named) => named';
 /** How much work a kill may cost. */
 const SAVED_AFTER_MS = 2000;
-/** What has no window by then gets none. */
-const WINDOW_MS = 10_000;
 const EDITOR = 'editor@example.com';
 
 /** What is said when the service, a drive or a killed application does not answer, or a page is left. */
@@ -139,16 +137,14 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
       return app.browser;
     },
     button,
-    panelWith: (selector, what) => {
-      const latest = Date.now() + WINDOW_MS;
-      return until(async () => {
-        const pages = app.browser.contexts().flatMap((context) => context.pages());
-        // The browser falls over, now and then, if a page is asked something while it opens its first one.
-        const asked = Date.now() < latest ? pages.filter((page) => page !== app.page) : pages;
-        for (const page of asked) if ((await page.locator(selector).count()) > 0) return page;
+    // A busy browser now and then loses the process that opens a page's first panel: the driver then calls
+    // the page crashed, which goes on all the same. Without a driver that was never seen.
+    panelWith: (selector, what) =>
+      until(async () => {
+        for (const page of app.browser.contexts().flatMap((context) => context.pages()))
+          if ((await page.locator(selector).count()) > 0) return page;
         return null;
-      }, what);
-    },
+      }, what),
     control,
     until,
     signIn: (email = EDITOR) => signIn(stage, app.page, email),

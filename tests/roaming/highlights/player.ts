@@ -29,6 +29,8 @@ export const highlights: Player<Known> = {
   goOn: async (world) => {
     // A beginning that was read from a file has it twice.
     world.open = world.films.find(({ id }) => id === world.open.id) ?? world.open;
+    // What was refused may have led to another product.
+    await world.desk.button('Highlights').click();
     await openFilm(world, world.open);
   },
   busy: async (world) => ((await hasBoard(world)) ? null : 'a film is made'),
