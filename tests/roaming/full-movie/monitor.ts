@@ -57,7 +57,11 @@ export const monitorActions: Action<Known>[] = [
     name: 'Watch the ceremony while it is exported',
     often: 0.5,
     // That of the whole film exports it as well.
-    isPossible: async (world) => world.exports.length === 0 && (await canExportCeremony(world)),
+    isPossible: async (world) =>
+      world.exports.length === 0 &&
+      (await canExportCeremony(world)) &&
+      // A chapter that is finished takes the monitor once the ceremony has played to its end.
+      !(await pills(world)).includes('Processing'),
     act: async (world) => {
       const { page, until } = world.desk;
       const movie = openOf(world);
