@@ -1,4 +1,6 @@
 import { desktopBridge } from '../bridge.ts';
+import type { OfflineClip } from '../media/claims.ts';
+import { findInFoundFolders, foundFolders } from '../media/found-folders.ts';
 import { watchOfflineFiles } from '../media/offline-files.ts';
 import { placesBeside } from './model/moved-files.ts';
 
@@ -12,6 +14,25 @@ export const findFilesBeside = async (
     ?.checkFilesExist(places.flat())
     .catch(() => null);
   return new Map(places.filter((_place, at) => there?.[at * 2] === false && there[at * 2 + 1]));
+};
+
+/** Where a film's clips lie that others of the wedding have found, and what lay beside them. */
+export const findFoundFiles = async (
+  clips: OfflineClip[],
+  others: () => Promise<string[]>,
+): Promise<Map<string, string>> => {
+  const { moves } = foundFolders.getState();
+  const paths = clips.map(({ path }) => path);
+  const isOfFilm = (folders: string[]) =>
+    paths.some((path) => folders.some((folder) => path.startsWith(folder)));
+  if (!moves.some(isOfFilm)) return new Map();
+  const there = await desktopBridge()?.checkFilesExist(paths);
+  const claims = await findInFoundFolders(clips.filter((_clip, index) => !there?.[index]));
+  const moved = new Map(claims.map(({ clip, path }) => [clip.path, path]));
+  const now = paths.map((path) => moved.get(path) ?? path);
+  const folders = moves.filter(([, to]) => now.some((path) => path.startsWith(to)));
+  const beside = await findFilesBeside(await others(), new Map(folders.reverse()));
+  return new Map([...beside, ...moved]);
 };
 
 interface Beside {

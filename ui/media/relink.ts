@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { desktopBridge } from '../bridge.ts';
-import { addToast } from '../kit/toasts.tsx';
+import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { counted } from '../shared/format.ts';
 import { chooseFolder } from './choose-folder.ts';
 import { findClaims, grantClaims } from './claims.ts';
 import { noteFound } from './found-folders.ts';
-import { missingFiles } from './missing-files.ts';
+import { missingFiles, offlineText } from './missing-files.ts';
 
 /** A file that is called offline somewhere, or whose drive is asked for. */
 export interface LostFile {
@@ -43,4 +43,19 @@ export const relinkFiles = async (files: readonly LostFile[]): Promise<void> => 
   relinked.setState({ moved });
   // Films that are closed follow when they are opened.
   noteFound(moved);
+};
+
+let offlineNotice: number | undefined;
+
+/** Tells what is missed, and offers to look for it; whoever tries again hears it once. */
+export const tellOffline = (missing: string[], clips: readonly LostFile[] = []): void => {
+  const byPath = new Map(clips.map((clip) => [clip.path, clip]));
+  const lost = missing.map((path) => byPath.get(path) ?? { path });
+  if (offlineNotice !== undefined) dismissToast(offlineNotice);
+  offlineNotice = addToast({
+    message: offlineText(missing, [...byPath.keys()]),
+    type: 'error',
+    isPlain: true,
+    action: { label: 'Relink…', onClick: () => void relinkFiles(lost) },
+  });
 };

@@ -1,9 +1,9 @@
 import { errorMessage } from '../../common/coded-error.ts';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { desktopBridge } from '../bridge.ts';
-import { addToast, dismissToast } from '../kit/toasts.tsx';
-import { missingFiles, offlineText } from '../media/missing-files.ts';
-import { relinkFiles } from '../media/relink.ts';
+import { addToast } from '../kit/toasts.tsx';
+import { missingFiles } from '../media/missing-files.ts';
+import { tellOffline } from '../media/relink.ts';
 import { cancelJob } from '../projects/jobs/job-actions.ts';
 import { listQueued } from '../projects/jobs/projects-and-jobs.ts';
 import { assignCloudNames } from '../projects/uploads/cloud-names.ts';
@@ -37,8 +37,6 @@ import { effectiveSong } from './songs.ts';
 import { jobSettings, madeFilmOf, uploadList, wantedPaths } from './upload.ts';
 
 /** Makes a media-pool film at the service, from the tagged clips to the watched job. */
-
-const OFFLINE_MS = 8000;
 
 /** Whether the palette and the keyboard find a film to begin. */
 export const canGenerate = (
@@ -134,9 +132,6 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
   }
 };
 
-/** Pressed again, Generate says it once. */
-let offlineNotice: number | undefined;
-
 /** Makes the film that the tags and songs of the open project tell. */
 export const startSectionsGenerate = async (): Promise<void> => {
   const isStillOpen = noteOpenProject();
@@ -158,15 +153,7 @@ export const startSectionsGenerate = async (): Promise<void> => {
     await learnSongLengths();
     return isStillOpen() ? uploadSectionsProject(request) : undefined;
   }
-  const durations = new Map(film.mpClips.map(({ path, duration }) => [path, duration]));
-  const lost = missing.map((path) => ({ path, duration: durations.get(path) }));
-  if (offlineNotice !== undefined) dismissToast(offlineNotice);
-  offlineNotice = addToast({
-    message: offlineText(missing, paths),
-    type: 'error',
-    action: { label: 'Relink…', onClick: () => void relinkFiles(lost) },
-    durationMs: OFFLINE_MS,
-  });
+  tellOffline(missing, film.mpClips);
 };
 
 /** For an account that signs out: its project still awaits the film, and tells what became of it. */

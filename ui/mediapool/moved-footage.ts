@@ -1,8 +1,8 @@
 import { mapTexts } from '../../common/map-texts.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../bridge.ts';
-import { findFilesBeside, followFilesBeside } from '../film/files-beside.ts';
-import { findInFoundFolders, followOtherWindows, foundFolders } from '../media/found-folders.ts';
+import { findFoundFiles, followFilesBeside } from '../film/files-beside.ts';
+import { followOtherWindows, foundFolders } from '../media/found-folders.ts';
 import { relinked } from '../media/relink.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { readPool } from './model/stored-pool.ts';
@@ -30,23 +30,14 @@ const readEdits = async (id: string): Promise<unknown[]> => {
   return Promise.all(kept.map((edit) => bridge?.studioLoadEdit(edit.id)));
 };
 
-const findFiles = async (id: string): Promise<Map<string, string>> => {
-  const { moves } = foundFolders.getState();
+const findFiles = (id: string): Promise<Map<string, string>> => {
   const { mpClips } = readPool(poolOf(id));
-  const paths = mpClips.map(({ path }) => path);
-  const isOfFilm = (folders: string[]) =>
-    paths.some((path) => folders.some((folder) => path.startsWith(folder)));
-  if (!moves.some(isOfFilm)) return new Map();
-  const away = await desktopBridge()?.checkFilesExist(paths);
-  const claims = await findInFoundFolders(mpClips.filter((_clip, index) => !away?.[index]));
-  const moved = new Map(claims.map(({ clip, path }) => [clip.path, path]));
-  const now = paths.map((path) => moved.get(path) ?? path);
-  const folders = moves.filter(([, to]) => now.some((path) => path.startsWith(to)));
-  const others = textsOf([poolOf(id), await readEdits(id)]);
-  // Another card has a clip of that name where one of the film's own was not found.
-  for (const path of paths) others.delete(path);
-  const beside = await findFilesBeside([...others], new Map(folders.reverse()));
-  return new Map([...beside, ...moved]);
+  return findFoundFiles(mpClips, async () => {
+    const others = textsOf([poolOf(id), await readEdits(id)]);
+    // Another card has a clip of that name where one of the film's own was not found.
+    for (const { path } of mpClips) others.delete(path);
+    return [...others];
+  });
 };
 
 const follow = async (id: string, moved: ReadonlyMap<string, string>): Promise<void> => {

@@ -8,6 +8,7 @@ import { NewProjectDialog } from '../mediapool/new-project-dialog.tsx';
 import { followMediaPool } from '../mediapool/saving.ts';
 import { followNextFilm, forgetEndedJobs } from '../mediapool/watch-again.ts';
 import { followProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { followMovedReels } from '../reels/picker/moved-reels.ts';
 import { AccountMenu } from '../service/account-menu.tsx';
 import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
 import { AppHeader } from './app-header.tsx';
@@ -87,6 +88,7 @@ const Frame = () => {
   useEffect(followFilms, []);
   useEffect(followMediaPoolWork, []);
   useEffect(localReels.follow, []);
+  useEffect(() => followMovedReels(localReels), []);
   useEffect(followShortcuts, []);
   useEffect(followShownProduct, []);
   useEffect(openWaitingLink, []);

@@ -4,8 +4,8 @@ import type { SelectedClipRow } from '../../../common/films/selected-clips.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
-import { missingFiles, offlineText } from '../../media/missing-files.ts';
-import { relinkFiles } from '../../media/relink.ts';
+import { missingFiles } from '../../media/missing-files.ts';
+import { tellOffline } from '../../media/relink.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { fileManager } from '../../shared/file-manager.ts';
@@ -87,10 +87,6 @@ export const openInPremiere = async (film: FinishedFilm): Promise<void> => {
     const away = await missingFiles(sourcesOf(made));
     if (away.length === 0)
       return void addToast({ message: `Export failed: ${errorMessage(error)}`, type: 'error' });
-    const relink = () => void relinkFiles(away.map((path) => ({ path })));
-    addToast({
-      ...{ message: offlineText(away, []), type: 'error', isPlain: true },
-      action: { label: 'Relink…', onClick: relink },
-    });
+    tellOffline(away);
   }
 };

@@ -7,6 +7,7 @@ import { useToastList } from '../../kit/toasts.tsx';
 import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
 import { EMPTY_REEL } from '../model/picks.ts';
 import { createLocalReels, type LocalReels } from './local-reels.ts';
+import { followMovedReels } from './moved-reels.ts';
 import { createPicker, isShort, orderOf, whatIsLacking } from './picker.ts';
 
 vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
@@ -29,7 +30,7 @@ const FILM: CutReel = { code: 0, outputPath: '/reel.mp4', cuts: [1.5] };
 const CARDS = ['/card 1/C0001.MP4', '/card 2/C0001.MP4'];
 
 /** A page with a reel of five picks from two cards, and the pipeline's side of it. */
-const openReel = async (methods: Partial<DesktopBridge> = {}) => {
+const openReel = async (methods: Partial<DesktopBridge> = {}, cards = CARDS) => {
   let tell = (_output: { type: 'stdout'; data: string }) => {};
   const runReel = vi.fn(async (_: ReelRunRequest) => FILM);
   const page = openMediaPoolPage({
@@ -46,7 +47,7 @@ const openReel = async (methods: Partial<DesktopBridge> = {}) => {
   opened = reels;
   const picker = createPicker(null);
   picker.state.subscribe(reels.keep);
-  picker.add(CARDS);
+  picker.add(cards);
   await picker.chooseSong();
   await vi.waitUntil(() => picker.state.getState().clips.every(({ duration }) => duration));
   for (const key of ['rc2@20', 'rc1@0', 'rc1@20', 'rc2@80', 'rc1@50']) picker.toggle(key);
@@ -121,6 +122,37 @@ test('a song that is away is named before anything begins', async () => {
   await generate();
   expect(useToastList.getState()[0]?.message).toContain('1 file is offline: song.mp3');
   expect(runReel).not.toHaveBeenCalled();
+});
+
+test('files whose folder was renamed are looked for from Generate, and followed by all reels', async () => {
+  let folder = '/wedding';
+  const lies = (path: string) =>
+    [folder, ...[...CARDS, '/song.mp3'].map((name) => folder + name)].includes(path);
+  const { generate, reels, page, picker } = await openReel(
+    {
+      selectAudioFiles: async () => ['/wedding/song.mp3'],
+      selectFolder: async () => '/Ana & Tom',
+      checkFilesExist: async (paths) => paths.map(lies),
+      probeDurations: async (paths) => ({
+        ok: true,
+        durationsByPath: Object.fromEntries(paths.map((path) => [path, 95])),
+      }),
+    },
+    CARDS.map((card) => `/wedding${card}`),
+  );
+  const reel = picker.state.getState();
+  await vi.waitFor(() => expect([...page.disk.values()]).toMatchObject([{ reel }]));
+  page.disk.set('reel_other', { type: 'reel', reel });
+  await refreshProjects();
+  const stop = followMovedReels(reels);
+  folder = '/Ana & Tom';
+  await generate();
+  useToastList.getState()[0]?.action?.onClick?.();
+  const clips = CARDS.map((card) => ({ path: folder + card }));
+  const moved = { songPath: '/Ana & Tom/song.mp3', clips };
+  await vi.waitFor(() => expect(reels.state.getState().snapshot).toMatchObject(moved));
+  await vi.waitFor(() => expect(page.disk.get('reel_other')).toMatchObject({ reel: moved }));
+  stop();
 });
 
 test('a reel whose files are found after another was opened is made, and the other stays open', async () => {

@@ -1,10 +1,12 @@
 import { createStore } from 'zustand';
 import { errorMessage } from '../../../common/coded-error.ts';
+import { mapTexts } from '../../../common/map-texts.ts';
 import type { ReelProject, ReelSnapshot } from '../../../common/projects/reel-project.ts';
 import { savedAfter } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
-import { missingFiles, offlineText } from '../../media/missing-files.ts';
+import { missingFiles } from '../../media/missing-files.ts';
+import { tellOffline } from '../../media/relink.ts';
 import {
   listProject,
   revertProjects,
@@ -129,7 +131,9 @@ export const createLocalReels = () => {
     const missing = await missingFiles([...new Set([...paths, songPath])]);
     if (!still()) return;
     if (missing.length > 0) {
-      addToast({ message: offlineText(missing, paths), type: 'error', durationMs: 8000 });
+      const lengths = new Map(snapshot?.clips.map((clip) => [clip.path, clip.duration ?? 0]));
+      const known = paths.map((path) => ({ path, duration: lengths.get(path) }));
+      tellOffline(missing, known);
       return;
     }
 
@@ -185,6 +189,16 @@ export const createLocalReels = () => {
       timer.change();
     },
     saveWaiting,
+    /** Files of a reel lie elsewhere now. */
+    moveFiles: async (id: string, moved: ReadonlyMap<string, string>): Promise<void> => {
+      const follow = (reel: ReelSnapshot) => mapTexts(reel, (text) => moved.get(text) ?? text);
+      const { key, projectId, snapshot } = state.getState();
+      const stored = storedReel(id)?.reel;
+      if (projectId === id && snapshot) {
+        state.setState({ key: key + 1, snapshot: follow(snapshot) });
+        timer.change();
+      } else if (stored) await save(id, follow(stored));
+    },
     follow: () => {
       window.addEventListener('beforeunload', saveLast);
       return () => window.removeEventListener('beforeunload', saveLast);
