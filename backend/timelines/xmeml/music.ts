@@ -1,5 +1,6 @@
 import type { EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
+import { fadedUnderBlack } from '../slices/black-ending.ts';
 import { framesAt } from '../timeline-frames.ts';
 import { escXml, fileUrl } from '../timeline-text.ts';
 import { effectXml, LEVELS, parameterXml, rangeXml } from './effects.ts';
@@ -46,7 +47,8 @@ export const musicTracksXmeml = (
 ): string[] => {
   const rate = sequenceRateXml(fps);
   const frames = framesAt(fps);
-  return lanes.map((lane, index) => {
+  return lanes.map((song, index) => {
+    const lane = fadedUnderBlack(song, filmSeconds);
     const { path, inSec = 0, outSec = 0, tlStartSec = 0, fadeInSec = 0, fadeOutSec = 0 } = lane;
     const number = before + index + 1;
     const name = tag('name', escXml(lane.name || `Song ${number}`));
