@@ -7,7 +7,7 @@ import type { ServiceCall } from '../../tests/support/cloud-page.ts';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
 import { removeWithConsent } from '../../tests/support/remove-with-consent.ts';
 import { useToastList } from '../kit/toasts.tsx';
-import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { refreshJobs, useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { pause } from '../shared/pause.ts';
 import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './generate.ts';
 import { openMediaPool, useMediaPool } from './project.ts';
@@ -128,6 +128,23 @@ test('a project whose film waits for another’s end follows it then', async () 
   expect(useMediaPoolRun.getState().projectId).toBe('proj_b');
   endRun('done');
   expect(useMediaPoolRun.getState()).toMatchObject({ projectId: 'proj_a', jobId: 'job_1' });
+  stop();
+});
+
+test('a film that the service finishes while another’s footage goes up is shown in its project', async () => {
+  const { page, service } = openProject();
+  const stop = followNextFilm();
+  await startSectionsGenerate();
+  clearRun();
+  beginRun('proj_b', 'Lia & Tom');
+  openAgain(page);
+  expect(useMediaPool.getState().showsResult).toBe(false);
+  service.job = film;
+  await refreshJobs();
+  expect(useMediaPool.getState()).toMatchObject({
+    ...{ id: 'proj_a', showsResult: true, cloudJobId: 'job_1', outputPath: film.resultUrl },
+  });
+  expect(useMediaPoolRun.getState()).toMatchObject({ status: 'processing', projectId: 'proj_b' });
   stop();
 });
 
