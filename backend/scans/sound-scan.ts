@@ -25,7 +25,7 @@ export const soundScanChannels: Feature = ({ folders }) => {
       const signature = String(given || Date.now()).replace(/[^A-Za-z0-9_-]/g, '');
       const content = text ?? '';
       const path = join(root, `${signature}.audio-map.json`);
-      atomicWrite(path, content);
+      // First: whoever finds a map looks at once for what lies beside it.
       if (isCompletedMap(content, signature)) {
         try {
           const layout = await documentaryTimingLayout(root, signature);
@@ -34,6 +34,7 @@ export const soundScanChannels: Feature = ({ folders }) => {
           console.warn('[documentary] timing view unavailable', (error as Error).message);
         }
       }
+      atomicWrite(path, content);
       return { ok: true, path, size: Buffer.byteLength(content) };
     },
 

@@ -189,11 +189,15 @@ export const openDesk = async (options: StageOptions): Promise<Desk> => {
       return said;
     },
     leaveEvidence: async (folder) => {
-      const text = await app.page.innerText('body', { timeout: 5000 }).catch(String);
-      await app.page
-        .screenshot({ path: join(folder, 'window.png'), timeout: 5000 })
-        .catch(() => {});
-      writeFileSync(join(folder, 'said.txt'), `${text}\n\nThe application said:\n${app.output()}`);
+      const panels = app.browser.contexts().flatMap((context) => context.pages());
+      const texts: string[] = [];
+      for (const [place, page] of [...new Set([app.page, ...panels])].entries()) {
+        const path = join(folder, place === 0 ? 'window.png' : `panel-${place}.png`);
+        texts.push(await page.innerText('body', { timeout: 5000 }).catch(String));
+        await page.screenshot({ path, timeout: 5000 }).catch(() => {});
+      }
+      const said = [...texts, `The application said:\n${app.output()}`];
+      writeFileSync(join(folder, 'said.txt'), said.join('\n\n'));
     },
     close: () => stage.remove(),
   };

@@ -6,7 +6,7 @@ import type { KeptValue } from '../projects/storage/kept-value.ts';
 import { parseStored } from '../shared/stored-json.ts';
 import { createUndoHistory, type UndoHistory } from '../shared/undo-history.ts';
 import { clipsWithBounds } from './model/clips.ts';
-import { singleSoundType, toggleSoundType } from './model/sound-types.ts';
+import { singleSoundType } from './model/sound-types.ts';
 import { clipFromWords } from './model/words.ts';
 import type { ScriptClip, ScriptState } from './script/model/changes.ts';
 
@@ -71,10 +71,10 @@ export const writtenPlan = ({ plan, music, recorders }: StoredScript): Documenta
   plan && { ...plan, music, recorders };
 
 /** Speech that was selected stays so: that it is of another type has to be said. */
-export const chooseType =
-  (type: SoundType, available: readonly SoundType[]) =>
+export const chooseTypes =
+  (chosen: SoundType[]) =>
   ({ types, selectedFor = types[0] }: StoredScript): Partial<StoredScript> => ({
-    types: toggleSoundType(types, type, available),
+    types: chosen,
     selectedFor,
   });
 

@@ -89,7 +89,9 @@ const correct = async (map: SpokenMap, mapPath: string): Promise<CorrectedMap | 
   return corrected;
 };
 
-const corrected = createMemory<CorrectedMap | null>({ isKept: (map) => !map?.partial });
+const corrected = createMemory<CorrectedMap | null>({
+  isKept: (map) => map !== null && !map.partial,
+});
 
 /** The same map where nothing more is known of its words. */
 export const loadCorrectedAudioMap = async (map: SpokenMap): Promise<SpokenMap> => {

@@ -1,10 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { SoundType, SpeechClip, TimeSpan } from '../../../common/films/documentary.ts';
+import type { SpeechClip, TimeSpan } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { spokenFile, spokenMap } from '../../../tests/support/spoken-film.ts';
 import { followFiles } from '../../film/model/moved-files.ts';
 import type { DocumentarySpeechResult } from '../model/excerpts.ts';
+import { toggleSoundType } from '../model/sound-types.ts';
 import { isWordIn } from '../model/words.ts';
 import type { StoredScript } from '../stored-script.ts';
 import { waitingClips } from './model/lists.ts';
@@ -28,7 +29,7 @@ vi.mock('../requests/request-documentary.ts', () => ({
 
 const actions = await import('./actions.ts');
 const { createScript } = await import('./script.ts');
-const { chooseType, createScriptStore } = await import('../stored-script.ts');
+const { chooseTypes, createScriptStore } = await import('../stored-script.ts');
 
 const SAID = 'I met him. It rained. We danced. He cried.';
 let run = 0;
@@ -114,9 +115,8 @@ test('what is proposed first is selected, what comes later only listed', async (
 
 test('that the film has speech of another type is known until its user has chosen again', async () => {
   const first = await open();
-  const types: SoundType[] = ['Vows', 'Speeches'];
   first.keeping.change(() => ({ types: ['Vows'] }));
-  first.keeping.change(chooseType('Speeches', types));
+  first.keeping.change(chooseTypes(['Speeches']));
   first.close();
   propose(1, 3);
   const { script, clip } = await open({ types: ['Speeches'] });
@@ -126,6 +126,20 @@ test('that the film has speech of another type is known until its user has chose
   actions.toggle(script, clip(1));
   expect(waiting()).toEqual([]);
   expect(stored.selectedFor).toBeUndefined();
+});
+
+test('speech that is asked for before the film’s own is read is not taken for a second press', async () => {
+  let read = (_script: Partial<StoredScript>) => {};
+  const keeping = createScriptStore({
+    kept: { set: () => {} },
+    read: () => new Promise((resolve) => (read = resolve)),
+    rendered: () => null,
+  });
+  const { types } = keeping.state.getState();
+  keeping.change(chooseTypes(toggleSoundType(types, 'Speeches', ['Speeches'])));
+  read({ types: ['Speeches'] });
+  await settle();
+  expect(keeping.state.getState().types).toEqual(['Speeches']);
 });
 
 test('no plan is made of a change while nobody knows what may be used', async () => {

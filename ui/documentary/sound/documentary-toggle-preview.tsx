@@ -2,8 +2,8 @@ import './sound-bar.css';
 import { useStore } from 'zustand';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import { Button } from '../../kit/controls.tsx';
-import { documentarySoundTypes } from '../model/sound-types.ts';
-import { chooseType, type ScriptStore } from '../stored-script.ts';
+import { documentarySoundTypes, toggleSoundType } from '../model/sound-types.ts';
+import { chooseTypes, type ScriptStore } from '../stored-script.ts';
 import { DocumentaryUploadFields } from './documentary-upload-fields.tsx';
 
 interface Props {
@@ -23,6 +23,9 @@ export const DocumentaryTogglePreview = ({
   answer = 'known',
 }: Props) => {
   const selected = useStore(script.state, ({ types }) => types);
+  // What was chosen before may still be read: a press asks for what its user sees then.
+  const press = (type: SoundType) =>
+    script.change(chooseTypes(toggleSoundType(selected, type, availableTypes)));
   return (
     <section className="sound-bar" aria-labelledby="sound-bar-title">
       <h2 id="sound-bar-title">Add sound to highlights</h2>
@@ -36,7 +39,7 @@ export const DocumentaryTogglePreview = ({
               size="small"
               disabled={!isOffered}
               aria-pressed={selected.includes(type)}
-              onClick={() => script.change(chooseType(type, availableTypes))}
+              onClick={() => press(type)}
             >
               {type}
               {!isOffered && answer === 'known' && <small>Soon</small>}
