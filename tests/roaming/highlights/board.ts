@@ -47,6 +47,13 @@ const anyShot = async (world: World, { below }: Chance): Promise<{ at: number; t
   return { at, tile: shots(world).nth(at) };
 };
 
+/** None are left where all sections went but one that has no clips. */
+const hasShots = async (world: World): Promise<boolean> => {
+  if (!(await hasBoard(world))) return false;
+  await showBoard(world);
+  return (await shots(world).count()) > 0;
+};
+
 const inMenuOf = async ({ desk }: World, tile: Locator, item: RegExp): Promise<boolean> => {
   await tile.click({ button: 'right' });
   const entry = desk.page.getByRole('menuitem', { name: item });
@@ -245,7 +252,7 @@ export const boardActions: Action<Known>[] = [
   {
     name: 'Show the next shot',
     often: 3,
-    isPossible: hasBoard,
+    isPossible: hasShots,
     act: async (world, chance) => {
       const { tile, at } = await anyShot(world, chance);
       const before = await nameOf(tile);
@@ -255,7 +262,7 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Turn a shot',
-    isPossible: hasBoard,
+    isPossible: hasShots,
     act: async (world, chance) => {
       const { tile, at } = await anyShot(world, chance);
       await inMenuOf(world, tile, /^Rotate/);
@@ -264,7 +271,7 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Change a shot’s speed',
-    isPossible: hasBoard,
+    isPossible: hasShots,
     act: async (world, chance) => {
       const { tile, at } = await anyShot(world, chance);
       const isChanged = await inMenuOf(world, tile, /^Speed/);
@@ -273,7 +280,7 @@ export const boardActions: Action<Known>[] = [
   },
   {
     name: 'Colour a shot',
-    isPossible: hasBoard,
+    isPossible: hasShots,
     act: async (world, chance) => {
       const { tile, at } = await anyShot(world, chance);
       await inMenuOf(world, tile, /^Color/);
@@ -451,7 +458,7 @@ export const boardActions: Action<Known>[] = [
   {
     name: 'Take a clip from Storage',
     often: 2,
-    isPossible: hasBoard,
+    isPossible: hasShots,
     act: async (world, chance) => {
       await showBoard(world);
       const storage = world.desk.button('Storage');
