@@ -6,6 +6,11 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { chapterKey, createFilmKeys } from '../../film/keys.ts';
 import { sectionColor } from '../../film/model/sections.ts';
 import {
+  type CaptureTimes,
+  findCaptureTimes,
+  sortOnceKnown,
+} from '../../projects/library/capture-order.ts';
+import {
   filesInSections,
   mergeSharedFiles,
   reofferSharedFiles,
@@ -80,6 +85,19 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
     change({ ...withFootage(merged), sections: styled, sharedOfferedPaths: [...offered] });
   };
 
+  const times: CaptureTimes = {};
+  /** Speeches follow each other as they were held, whatever cards they come from. */
+  const putInOrder = async (): Promise<void> => {
+    const { footage: before = [] } = part.getState();
+    // A clip that was edited or copied since would change its place.
+    await findCaptureTimes(times, before, { fallbackToModified: false });
+    const { footage = [], result } = part.getState();
+    const isUntold = footage.some(({ path }) => times[path] === 0);
+    if (result || isUntold || isBusy()) return;
+    const sorted = sortOnceKnown(footage, times);
+    if (sorted !== footage) change(withFootage(sorted));
+  };
+
   /** New clips come with the section that another film gave them, where this chapter has it. */
   const remember = async (fresh: FootageFile[]): Promise<void> => {
     const untagged = fresh.filter(({ tag, tagTouched }) => !tag && !tagTouched);
@@ -128,11 +146,13 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
       seed();
       take();
       keepCopy();
+      void putInOrder();
       const stopTaking = followWedding(movie.record, take);
       let timer: ReturnType<typeof setTimeout> | undefined;
       let copied = part.getState();
       const stopCopying = part.subscribe((now) => {
         if (now === copied) return;
+        if (now.footage !== copied.footage || now.result !== copied.result) void putInOrder();
         copied = now;
         clearTimeout(timer);
         timer = setTimeout(keepCopy, COPY_AFTER_MS);

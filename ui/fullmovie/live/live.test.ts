@@ -99,6 +99,15 @@ test('only a change of what is filmed or heard has the chapter prepared again', 
   expect(report()).toMatchObject({ api: null, monitor: null, isRunning: false });
 });
 
+test('recordings follow each other as they were filmed, whatever they are called', async () => {
+  const times: Record<string, number> = { '/0.mp4': 3, '/1.mp4': 1, '/2.mp4': 2 };
+  const { live, close, asked, part } = openLive(3, { getCaptureTimes: async () => times });
+  await vi.waitFor(() => expect(part().files).toEqual(['/1.mp4', '/2.mp4', '/0.mp4']));
+  await live.preparing.run();
+  expect(asked[0]?.files).toEqual(part().files);
+  close();
+});
+
 test('a cancelled preparation leaves neither a film nor an error; too many files are refused', async () => {
   let answer = (_reply: { ok: false; error: string }) => {};
   const slow = openLive(2, {

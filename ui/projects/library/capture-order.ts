@@ -1,3 +1,5 @@
+import { desktopBridge } from '../../bridge.ts';
+
 /** By path; null for a file that is away, 0 or nothing where nobody knows. */
 export type CaptureTimes = Record<string, number | null | undefined>;
 
@@ -14,4 +16,29 @@ export const sortByCapture = <File extends { path: string; name?: string }>(
     return names.compare(a.name || a.path, b.name || b.path);
   });
   return sorted.every((file, index) => file === files[index]) ? files : sorted;
+};
+
+/** Asks for the times that are not known yet. */
+export const findCaptureTimes = async (
+  times: CaptureTimes,
+  files: { path: string }[],
+  options?: { fallbackToModified: boolean },
+): Promise<void> => {
+  const unknown = files.flatMap(({ path }) => (path && !(path in times) ? path : []));
+  if (unknown.length === 0) return;
+  const found = await desktopBridge()
+    ?.getCaptureTimes(unknown, options)
+    .catch(() => null);
+  for (const path of unknown) times[path] = 0;
+  Object.assign(times, found);
+};
+
+/** Of a file that is away, or is just being asked for, nobody knows the time: until then all keep their places. */
+export const sortOnceKnown = <File extends { path: string; name?: string }>(
+  files: File[],
+  times: CaptureTimes,
+): File[] => {
+  const unknown = files.filter(({ path }) => path && (times[path] ?? null) === null);
+  for (const { path } of unknown) delete times[path];
+  return unknown.length > 0 ? files : sortByCapture(files, times);
 };

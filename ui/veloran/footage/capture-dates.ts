@@ -1,7 +1,10 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
-import { desktopBridge } from '../../bridge.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { type CaptureTimes, sortByCapture } from '../../projects/library/capture-order.ts';
+import {
+  type CaptureTimes,
+  findCaptureTimes,
+  sortOnceKnown,
+} from '../../projects/library/capture-order.ts';
 import { mostFrequent } from '../../projects/library/wedding-date.ts';
 import { calendarDay } from '../../shared/calendar-day.ts';
 
@@ -21,21 +24,10 @@ export const followCaptureDates = (film: FilmStore): (() => void) => {
   let isFollowing = true;
 
   const look = async (): Promise<void> => {
-    const paths = film.getState().files.map(({ path }) => path);
-    const unknown = paths.filter((path) => path && !(path in times));
-    if (unknown.length > 0) {
-      for (const path of unknown) times[path] = 0;
-      const found = await desktopBridge()
-        ?.getCaptureTimes(unknown)
-        .catch(() => null);
-      if (!isFollowing) return;
-      Object.assign(times, found);
-    }
+    await findCaptureTimes(times, film.getState().files);
+    if (!isFollowing) return;
     const { files, weddingDate } = film.getState();
-    // Of a file that is away nobody knows the time: until it is back all keep their places.
-    const away = files.filter(({ path }) => times[path] === null);
-    for (const { path } of away) delete times[path];
-    const sorted = away.length > 0 ? files : sortByCapture(files, times);
+    const sorted = sortOnceKnown(files, times);
     const day = mostFrequentCaptureDate(sorted, times) ?? weddingDate;
     if (sorted !== files || day !== weddingDate) film.setState({ files: sorted, weddingDate: day });
   };
