@@ -165,6 +165,26 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
   await studio.close();
 });
 
+test('a film at a service that cannot be reached says why it offers less', async () => {
+  const { page } = app;
+  await control('answers', { path: '/jobs', times: 1000 });
+  await page.evaluate(
+    ([path, film]) => {
+      const project = { name: 'Lake', mpClips: [{ path, name: 'a.mp4' }], outputPath: film };
+      // The next page would know the last lists.
+      window.addEventListener('pagehide', () => sessionStorage.clear());
+      return window.desktopBridge?.saveProject('proj_lake', project);
+    },
+    [clips[0] ?? '', `${stage.service.address}/film.mp4`] as const,
+  );
+  await page.reload();
+  await button('Show projects').click();
+  await button('Open project Lake').click();
+  await seen('Export complete');
+  await seen('The Tovix service can’t be reached now.');
+  await control('release', { path: '/jobs' });
+});
+
 test('a media-pool film goes up on while a highlights film is opened', async () => {
   const { page } = app;
   await page.evaluate(() => {

@@ -11,6 +11,7 @@ import { formatMegabytes } from '../../shared/format.ts';
 import { isWebAddress } from '../../shared/local-film.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { downloadFilm, jobFilmName } from '../jobs/job-actions.ts';
+import { useUnheardHint } from '../jobs/projects-and-jobs.ts';
 import { createDownloads, saveJobFilm } from './downloads.ts';
 import { FilmStill } from './film-still.tsx';
 import {
@@ -87,9 +88,10 @@ const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
   );
 };
 
-const PremiereButton = ({ film }: { film: FinishedFilm }) => {
+const PremiereButton = ({ film, unheard }: { film: FinishedFilm; unheard: string | null }) => {
   const [isOpening, setOpening] = useState(false);
   const isPossible = hasTimeline(film);
+  const lacking = unheard ?? 'Clip list not available for this render';
   const open = async () => {
     setOpening(true);
     await openInPremiere(film);
@@ -98,11 +100,7 @@ const PremiereButton = ({ film }: { film: FinishedFilm }) => {
   return (
     <Button
       disabled={isOpening || !isPossible}
-      title={
-        isPossible
-          ? 'Open the timeline in Adobe Premiere Pro'
-          : 'Clip list not available for this render'
-      }
+      title={isPossible ? 'Open the timeline in Adobe Premiere Pro' : lacking}
       onClick={() => void open()}
     >
       {isOpening ? 'Opening…' : 'Open in Premiere'}
@@ -114,6 +112,9 @@ const PremiereButton = ({ film }: { film: FinishedFilm }) => {
 export const ExportCompleteScreen = (props: Props) => {
   const { resultPath, written, cloudJob, made, projectName, onNewProject, onOpenStudio } = props;
   const isRemote = isWebAddress(resultPath);
+  const hint = useUnheardHint();
+  /** Why nobody knows yet what else the service has of its film. */
+  const unheard = isRemote && !cloudJob ? hint : null;
   const size = useSize(resultPath);
   /** The service may give its film another address while it plays. */
   const [watched, watch] = useState<string | null>(null);
@@ -156,10 +157,15 @@ export const ExportCompleteScreen = (props: Props) => {
         </Button>
       </div>
       {isRemote && cloudJob?.renderSpecUrl && <HdSection {...props} />}
+      {unheard && (
+        <p className="film-hd" role="status">
+          {unheard}
+        </p>
+      )}
       <footer>
         {props.onEdit && <Button onClick={props.onEdit}>Back to your picks</Button>}
         {onOpenStudio && <Button onClick={onOpenStudio}>Edit in Studio</Button>}
-        <PremiereButton film={props} />
+        <PremiereButton film={props} unheard={unheard} />
         <Button onClick={onNewProject}>New Project</Button>
       </footer>
       {watched && (
