@@ -26,7 +26,7 @@ export const Chip = ({
     {...rest}
   >
     <i className={styles.chipDot} />
-    {children}
+    <span className={styles.chipName}>{children}</span>
     {count !== undefined && <small className={styles.chipCount}>{count}</small>}
   </button>
 );

@@ -37,6 +37,8 @@ export const ClipCard = (props: ClipCardProps) => {
   const states = { 'is-tagged': tagColor, 'is-selected': selected, 'is-offline': offline };
   const shown = Object.entries(states).flatMap(([state, holds]) => (holds ? state : []));
   const Chevron = open ? ChevronDown : ChevronRight;
+  const isLong = name.length > ROOMY_NAME;
+
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the grid takes the keys
     <div
@@ -60,7 +62,11 @@ export const ClipCard = (props: ClipCardProps) => {
           <span className="mp-duration">{formatMinutesSeconds(duration)}</span>
         )}
         {offline && <span className="mp-badge">Offline</span>}
-        <span className={`mp-name ${name.length > ROOMY_NAME ? 'is-long' : ''}`} title={name}>
+        <span
+          className={`mp-name ${isLong ? 'is-long' : ''}`}
+          dir={isLong ? 'auto' : undefined}
+          title={name}
+        >
           <small>#{index + 1}</small>
           {name}
         </span>

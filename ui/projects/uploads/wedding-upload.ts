@@ -2,6 +2,7 @@ import { codedError, errorCode, errorMessage } from '../../../common/coded-error
 import { desktopBridge } from '../../bridge.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
+import { counted } from '../../shared/format.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { pause } from '../../shared/pause.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
@@ -152,7 +153,7 @@ const uploadClips = async (run: UploadRun): Promise<void> => {
   if (open.every((index) => /enoent/i.test(messages.get(index) ?? '')))
     throw uploadError('Source files are missing', 'files_missing');
   throw uploadError(
-    `${open.length} files failed to upload after all retries.`,
+    `${counted(open.length, 'file')} failed to upload after all retries.`,
     'upload_incomplete',
   );
 };
