@@ -1,6 +1,7 @@
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { askForFilm } from '../deliveries/film-target.ts';
+import { publishFilm } from '../deliveries/publish-film.ts';
 import { noteFilm } from '../deliveries/written-films.ts';
 import { customerData } from '../projects/customer-data.ts';
 import { cacheCloudVideo } from './cloud-cache.ts';
@@ -72,7 +73,7 @@ export const downloadChannels: Feature = (app) => ({
         if (pct !== last) push(page, 'download-progress', { pct });
         last = pct;
       };
-      await downloadFile(url, path, report, SAVE_IDLE_MS);
+      await publishFilm(app.folders, path, (work) => downloadFile(url, work, report, SAVE_IDLE_MS));
       await noteFilm(app.folders, path);
       return { ok: true, path };
     } catch (error) {

@@ -3,10 +3,10 @@ import { copyFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { FilmCopyRequest, FilmCopyResult } from '../../common/bridge/deliveries.ts';
 import type { Application } from '../application.ts';
-import { publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { askForFilm } from './film-target.ts';
 import { fileName } from './free-names.ts';
+import { publishFilm } from './publish-film.ts';
 import { noteFilm } from './written-films.ts';
 
 /** Copies a finished film to a place that the user chooses. */
@@ -25,7 +25,9 @@ export const copyFilm = async (
     sources: [moviePath, ...sources],
   });
   if (!file) return { ok: true, canceled: true };
-  await publishFile(file, (work) => copyFile(moviePath, work, constants.COPYFILE_FICLONE));
+  await publishFilm(app.folders, file, (work) =>
+    copyFile(moviePath, work, constants.COPYFILE_FICLONE),
+  );
   await noteFilm(app.folders, file);
   // The copy is there, whether or not the system can show it.
   await app.desktop.revealPath(file).catch(() => {});

@@ -1,7 +1,8 @@
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { publishFile } from './publish.ts';
 
@@ -17,4 +18,17 @@ test('a file that is made twice at once is whole, whoever is done first', async 
   });
   expect(readFileSync(target, 'utf8')).toBe('the slow one’s');
   expect(readdirSync(folder)).toEqual(['cut.mp4']);
+});
+
+test('a film for whose end the drive has no room after all is none, and the one before stays', async () => {
+  const target = join(folder, 'film.mp4');
+  const make = (text: string) => async (work: string) => writeFileSync(work, text);
+  await publishFile(target, make('before'), { flush: true });
+  const file = await open(target);
+  const flush = vi.spyOn(Object.getPrototypeOf(file), 'sync').mockRejectedValue(new Error('full'));
+  await file.close();
+  await expect(publishFile(target, make('after'), { flush: true })).rejects.toThrow('full');
+  flush.mockRestore();
+  expect(readFileSync(target, 'utf8')).toBe('before');
+  expect(readdirSync(folder)).not.toContainEqual(expect.stringContaining('.part'));
 });

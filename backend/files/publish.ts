@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
-import { mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { createMemory } from '../../common/memory.ts';
 
@@ -54,6 +54,24 @@ const clearedFolders = createMemory<void>();
 export const clearKilledWork = (folder: string): Promise<void> =>
   clearedFolders(folder, () => removeWork(folder));
 
+/** Answers once the disk itself has what was written; fails when there was no room for it after all. */
+export const flushFile = async (path: string): Promise<void> => {
+  const file = await open(path, 'r+');
+  await file.sync().finally(() => file.close());
+};
+
+/** Not every system does that. */
+const flushFolder = async (path: string): Promise<void> => {
+  const folder = await open(path).catch(() => null);
+  await folder?.sync().catch(() => {});
+  await folder?.close();
+};
+
+interface PublishOptions {
+  /** The file outlives whatever happens to the computer or its drive from then on. */
+  flush?: boolean;
+}
+
 /**
  * Makes a file under a work name beside its target and moves it into place once it is whole, so
  * that nobody ever finds half of it.
@@ -61,11 +79,14 @@ export const clearKilledWork = (folder: string): Promise<void> =>
 export const publishFile = async <T>(
   target: string,
   make: (work: string) => Promise<T>,
+  { flush = false }: PublishOptions = {},
 ): Promise<T> => {
   await mkdir(dirname(target), { recursive: true });
   return withWorkFile(workPath(target), async (work) => {
     const result = await make(work);
+    if (flush) await flushFile(work);
     await rename(work, target);
+    if (flush) await flushFolder(dirname(target));
     return result;
   });
 };

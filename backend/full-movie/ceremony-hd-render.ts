@@ -4,6 +4,7 @@ import { errorMessage } from '../../common/coded-error.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
+import { publishFilm } from '../deliveries/publish-film.ts';
 import { noteFilm } from '../deliveries/written-films.ts';
 import { failureText } from '../tools/failure-text.ts';
 import { recordsIn } from './ceremony-levels.ts';
@@ -34,16 +35,18 @@ export const ceremonyHdRenderChannels: Feature = ({ folders, mainWindow }) => ({
         label: label || (kind === 'party' ? 'Party' : 'Ceremony'),
       });
       const outPath = availableDelivery(folder, base, 'mp4');
-      await renderCeremony({
-        ...{ cut, signal, sources: { localFiles, aliases }, target: outPath },
-        folder: join(folders.userData, 'ceremony-hd'),
-        records: recordsIn(folders.userData),
-        onProgress: (phase, pct) => {
-          if (pct <= status.pct) return;
-          status.pct = pct;
-          tell({ phase, pct });
-        },
-      });
+      await publishFilm(folders, outPath, (target) =>
+        renderCeremony({
+          ...{ cut, signal, sources: { localFiles, aliases }, target },
+          folder: join(folders.userData, 'ceremony-hd'),
+          records: recordsIn(folders.userData),
+          onProgress: (phase, pct) => {
+            if (pct <= status.pct) return;
+            status.pct = pct;
+            tell({ phase, pct });
+          },
+        }),
+      );
       await noteFilm(folders, outPath, jobId ?? undefined);
       status = { ...status, pct: 100, outPath };
       tell({ phase: 'done', pct: 100, outPath });

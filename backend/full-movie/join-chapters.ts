@@ -1,7 +1,7 @@
 import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { createWorkProgress } from '../../common/progress/work-progress.ts';
-import { publishFile, withWorkFiles, workPath } from '../files/publish.ts';
+import { withWorkFiles, workPath } from '../files/publish.ts';
 import { X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { readSource } from '../renders/sources.ts';
@@ -152,7 +152,7 @@ const joinGroups = async (
   });
 };
 
-/** Writes the whole film; a film that is there already is replaced once the new one is whole. */
+/** Writes the whole film. */
 export const joinChapters = async (
   films: ChapterFilm[],
   { target, ...work }: JoinWork,
@@ -176,16 +176,14 @@ export const joinChapters = async (
   const seconds = plan.at(-1)?.end ?? 0;
   const [only, ...others] = groupsOf(plan, sources);
   if (!only) return;
-  await publishFile(target, async (film) => {
-    if (others.length > 0) return joinGroups([only, ...others], seconds, { ...work, target: film });
-    const streams = ['-map', '[v]', '-map', '[a]', ...ENCODER, ...SOUND];
-    await runOnOriginals({
-      inputs: movieInputs(sources),
-      output: [
-        ...['-filter_complex', buildMovieFilter(plan, sources)],
-        ...[...streams, ...indexFirst(seconds, FILM_FPS), film],
-      ],
-      ...{ ...work, seconds },
-    });
+  if (others.length > 0) return joinGroups([only, ...others], seconds, { ...work, target });
+  const streams = ['-map', '[v]', '-map', '[a]', ...ENCODER, ...SOUND];
+  await runOnOriginals({
+    inputs: movieInputs(sources),
+    output: [
+      ...['-filter_complex', buildMovieFilter(plan, sources)],
+      ...[...streams, ...indexFirst(seconds, FILM_FPS), target],
+    ],
+    ...{ ...work, seconds },
   });
 };

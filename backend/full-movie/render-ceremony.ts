@@ -2,7 +2,6 @@ import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
 import { shotStart } from '../../common/films/shot-start.ts';
-import { publishFile } from '../files/publish.ts';
 import { withFewSounds } from '../renders/few-sounds.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
@@ -113,18 +112,16 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
     });
     const finish = (joined: MediaInput, layers: SoundPiece[][]) => {
       const { inputs, graph } = ceremonySound(layers, total, lift);
-      return publishFile(target, (work) =>
-        runOnOriginals({
-          inputs: [...inputs, joined],
-          output: [
-            ...['-filter_complex', graph, '-map', `${inputs.length}:v`, '-map', '[sound]'],
-            ...['-c:v', 'copy', '-c:a', 'aac', '-b:a', '192k', '-ac', '2'],
-            ...[...indexFirst(total, fps), work],
-          ],
-          ...{ signal, seconds: total },
-          onProgress: (fraction) => onProgress('audio', 96 + Math.floor(3 * fraction)),
-        }),
-      );
+      return runOnOriginals({
+        inputs: [...inputs, joined],
+        output: [
+          ...['-filter_complex', graph, '-map', `${inputs.length}:v`, '-map', '[sound]'],
+          ...['-c:v', 'copy', '-c:a', 'aac', '-b:a', '192k', '-ac', '2'],
+          ...[...indexFirst(total, fps), target],
+        ],
+        ...{ signal, seconds: total },
+        onProgress: (fraction) => onProgress('audio', 96 + Math.floor(3 * fraction)),
+      });
     };
     const sounds = {
       ...{ target: film, signal },

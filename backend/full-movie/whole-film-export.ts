@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { FullMovieExportRequest } from '../../common/bridge/full-movie.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { Page } from '../../shell/types.ts';
@@ -8,9 +7,9 @@ import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
 import { fileName, firstFree } from '../deliveries/free-names.ts';
+import { clearKilledFilms, publishFilm } from '../deliveries/publish-film.ts';
 import { noteFilm } from '../deliveries/written-films.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
-import { clearKilledWork } from '../files/publish.ts';
 import { localProjectPath, readOwnedLocalProject } from '../projects/project-owner-policy.ts';
 import { failureText } from '../tools/failure-text.ts';
 import { joinChapters } from './join-chapters.ts';
@@ -21,30 +20,6 @@ const NOT_EXPORTED = 'The export did not finish. Check the chosen folder and try
 let latest = new AbortController();
 /** By the movies that are exported. */
 const running = new Map<string | undefined, AbortController>();
-
-/** A killed export leaves half a film in its user's own folder: the next start takes it away. */
-const keepTrack = (note: string, written: ReadonlySet<string>) => {
-  const write = async (folders: string[]): Promise<void> => {
-    if (folders.length === 0) return rm(note, { force: true });
-    await mkdir(dirname(note), { recursive: true });
-    await writeFile(note, [...new Set(folders)].join('\n'));
-  };
-  const clear = async (): Promise<void> => {
-    const folders = (await readFile(note, 'utf8').catch(() => '')).split('\n').filter(Boolean);
-    const there = folders.filter(existsSync);
-    for (const folder of there) await clearKilledWork(folder);
-    // The drives of the others may come back.
-    await write(folders.filter((folder) => !there.includes(folder)));
-  };
-  const cleared = clear().catch(() => {});
-  return {
-    /** Of all films that are being written by now. */
-    update: async () => {
-      await cleared;
-      await write([...written].map(dirname));
-    },
-  };
-};
 
 /** Asks where to, once for each film, and never for the place of a file that it is made of. */
 const createPlaces = (app: Application, written: Set<string>) => {
@@ -105,7 +80,7 @@ const refusalOf = ({ films, isEarly }: FullMovieExportRequest): string | null =>
 export const wholeFilmExportChannels: Feature = (app) => {
   /** Where films are being written; they are there once they are whole. */
   const written = new Set<string>();
-  const killed = keepTrack(join(app.folders.userData, 'full-movie-export.txt'), written);
+  clearKilledFilms(app.folders).catch((error) => console.error('[full-movie]', error));
   const placeOf = createPlaces(app, written);
 
   const write = async (
@@ -120,16 +95,15 @@ export const wholeFilmExportChannels: Feature = (app) => {
       push(page, 'full-movie-export-progress', { pct, projectId });
     };
     try {
-      await killed.update();
-      await joinChapters(films, {
-        ...{ target, signal: cancel.signal },
-        onProgress: (fraction) => tell(Math.min(99, Math.round(100 * fraction))),
-      });
+      await publishFilm(app.folders, target, (work) =>
+        joinChapters(films, {
+          ...{ target: work, signal: cancel.signal },
+          onProgress: (fraction) => tell(Math.min(99, Math.round(100 * fraction))),
+        }),
+      );
       tell(100);
     } finally {
       written.delete(target);
-      // The film is there, whether or not this can be noted.
-      await killed.update().catch(() => {});
     }
   };
 

@@ -12,7 +12,8 @@ import type { Feature } from '../channels.ts';
 import { assertNoSource } from '../deliveries/film-target.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
 import { hdFolder, noteHdFilm } from '../deliveries/hd-paths.ts';
-import { clearKilledWork, publishFile } from '../files/publish.ts';
+import { publishFilm } from '../deliveries/publish-film.ts';
+import { clearKilledWork } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
@@ -37,16 +38,13 @@ const encode = async (
   film: string,
   onProgress: (fraction: number) => void,
 ): Promise<number> => {
-  await clearKilledWork(dirname(film));
-  return publishFile(film, async (work) => {
-    const { map_v = '[final]:v', map_a = '0:a' } = plan;
-    const graph = ['-filter_complex', plan.filter_complex, '-map', map_v, '-map', map_a];
-    const output = [...graph, ...QUALITY, work];
-    const { output_sec: seconds } = plan;
-    await runOnOriginals({ inputs, output, seconds, onProgress, stallMs: STALL_MS });
-    if (!usableCachedMovie(work)) throw new Error('No output was produced');
-    return sizeOf(work);
-  });
+  const { map_v = '[final]:v', map_a = '0:a' } = plan;
+  const graph = ['-filter_complex', plan.filter_complex, '-map', map_v, '-map', map_a];
+  const output = [...graph, ...QUALITY, film];
+  const { output_sec: seconds } = plan;
+  await runOnOriginals({ inputs, output, seconds, onProgress, stallMs: STALL_MS });
+  if (!usableCachedMovie(film)) throw new Error('No output was produced');
+  return sizeOf(film);
 };
 
 /** A cloud film once more, at full quality, from the clips and songs on this computer. */
@@ -65,7 +63,8 @@ const renderHdFilm = async (
     film,
     inputs.flatMap((input) => ('file' in input ? input.file : [])),
   );
-  const bytes = await encode(plan, inputs, film, onProgress);
+  await clearKilledWork(dirname(film));
+  const bytes = await publishFilm(folders, film, (work) => encode(plan, inputs, work, onProgress));
   await noteHdFilm(folders, film);
   const xmlPath = await writeFilmTimeline(film, request);
   return { ok: true, outPath: film, bytes, xmlPath };

@@ -6,8 +6,8 @@ import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
 import { deliveryBase } from '../deliveries/free-names.ts';
+import { publishFilm } from '../deliveries/publish-film.ts';
 import { noteFilm } from '../deliveries/written-films.ts';
-import { publishFile } from '../files/publish.ts';
 import { qualityOf, renderFilm } from './render-film.ts';
 
 /** The Studio's film as an MP4, where the user wants it. */
@@ -51,7 +51,7 @@ export const studioExportChannels: Feature = (app) => {
       told = Math.max(told, pct);
     };
     const folder = join(app.folders.userData, 'studio-export');
-    await publishFile(target, (work) =>
+    await publishFilm(app.folders, target, (work) =>
       renderFilm({ clips, songs }, work, {
         folder,
         quality: qualityOf(quality),
