@@ -1,11 +1,12 @@
 import { access } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { extname, join, resolve } from 'node:path';
+import { extname, join, resolve, sep } from 'node:path';
 import type { OpenResult } from '../../common/bridge/media.ts';
 import { isFootageName } from '../../common/media/footage-name.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
+import { isWholeMedia } from '../files/whole-media.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 import { createSlots } from '../tools/slots.ts';
 import { createMediaChunkReader } from './chunk-reader.ts';
@@ -21,14 +22,20 @@ const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() =
 const [forFew, forMany] = [createSlots(1), createSlots(1)];
 const FEW = 20;
 
-const exist = (paths: unknown[]): Promise<boolean[]> => {
-  const inSlot = paths.length > FEW ? forMany : forFew;
-  const isThere = async (path: unknown): Promise<boolean> => {
-    if (typeof path !== 'string' || path === '' || path.includes('\0')) return false;
-    return inSlot(() => new Promise((resolve) => access(path, (error) => resolve(!error))));
+const isReadable = (path: string): Promise<boolean> =>
+  new Promise((resolve) => access(path, (error) => resolve(!error)));
+
+/** Of what was made in `made`, half a file is none: whoever asks makes it again. */
+const lookIn =
+  (made: string) =>
+  (paths: unknown[]): Promise<boolean[]> => {
+    const inSlot = paths.length > FEW ? forMany : forFew;
+    const isThere = async (path: unknown): Promise<boolean> => {
+      if (typeof path !== 'string' || path === '' || path.includes('\0')) return false;
+      return inSlot(() => (path.startsWith(made + sep) ? isWholeMedia(path) : isReadable(path)));
+    };
+    return Promise.all(paths.map(isThere));
   };
-  return Promise.all(paths.map(isThere));
-};
 
 const readJson = async (path: string): Promise<unknown> => {
   const isJson = typeof path === 'string' && extname(path).toLowerCase() === '.json';
@@ -40,7 +47,7 @@ const NOT_OPENED = "Couldn't open this file.";
 const show = async (app: Application, path: string): Promise<OpenResult> => {
   try {
     const file = path && resolve(path);
-    if (!file || !app.mainWindow() || !(await exist([file]))[0])
+    if (!file || !app.mainWindow() || !(await isReadable(file)))
       return { ok: false, error: 'Connect the drive with the original files.' };
     if ((await app.desktop.quickLook(file)) || !(await app.desktop.openPath(file)))
       return { ok: true };
@@ -49,6 +56,7 @@ const show = async (app: Application, path: string): Promise<OpenResult> => {
 };
 
 export const fileAccessChannels: Feature = (app) => {
+  const exist = lookIn(app.folders.userData);
   const readMediaChunk = createMediaChunkReader({ isSafePath: isServeSafePath });
   const open = async (path: string): Promise<void> => {
     await app.desktop.openPath(path);

@@ -1,10 +1,10 @@
-import { existsSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilmstripMeta } from '../../common/bridge/media.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
+import { isWholeMedia } from '../files/whole-media.ts';
 import { widthFilter } from '../tools/filters.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
@@ -37,7 +37,7 @@ export const planSheet = (duration: number) => {
 const readMeta = async (file: string): Promise<FilmstripMeta | null> => {
   try {
     const meta = JSON.parse(await readFile(file, 'utf8')) as FilmstripMeta;
-    return existsSync(meta.spritePath) ? meta : null;
+    return (await isWholeMedia(meta.spritePath)) ? meta : null;
   } catch {
     return null;
   }

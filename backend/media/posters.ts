@@ -6,6 +6,7 @@ import type { Handlers } from '../channels.ts';
 import { addCache } from '../files/disk-room.ts';
 import { publishFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { isWholeMedia } from '../files/whole-media.ts';
 import { explicitRotationFilter, widthFilter } from '../tools/filters.ts';
 import { grabFrame } from './grab-frame.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
@@ -23,7 +24,8 @@ interface PosterRequest {
 }
 
 const isMade = async (poster: string): Promise<boolean> =>
-  (await sizeOf(poster)) >= (basename(poster) === START ? 1 : NEAR_BLACK_BYTES);
+  (await sizeOf(poster)) >= (basename(poster) === START ? 1 : NEAR_BLACK_BYTES) &&
+  isWholeMedia(poster);
 
 /** Around a chosen moment there may be a better frame than the one asked for. */
 const timesToTry = (at: number | undefined): (number | null)[] =>

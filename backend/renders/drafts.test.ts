@@ -4,6 +4,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -16,11 +17,13 @@ import { callerOf, testApplication, testCaller } from '../../tests/support/appli
 import { makeNumberedClip, readNumbers } from '../../tests/support/clips.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
+import { fileAccessChannels } from '../media/file-access.ts';
 import { killAllChildren } from '../tools/children.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { silenceEvents } from '../tools/silence-log.ts';
 import { draftChannels } from './drafts.ts';
+import { musicBedChannels } from './music-bed.ts';
 
 const app = testApplication();
 afterAll(app.remove);
@@ -294,6 +297,33 @@ test('a killed render leaves nothing half, and the next one goes on', async () =
   expect(message).toBe('ffmpeg failed');
   expect(readdirSync(caches, { recursive: true }).join()).not.toContain('.part');
   expect((await lengthOf((await build({ cuts, round: 7 })).path)).frames).toBe(150);
+});
+
+test('what a power cut left half of is gone for its page, and made again', async () => {
+  const call = callerOf(app, (app) => ({ ...fileAccessChannels(app), ...musicBedChannels(app) }));
+  const isThere = (path: string) => call('check-files-exist', { paths: [path] });
+  const cuts = clips[25].map((file) => ({ file, start: 0, dur: 1 }));
+  const placed = { trimStart: 0, trimEnd: 3, startTime: 0, fadeIn: 0, fadeOut: 0, duration: 30 };
+  const mix = () =>
+    call('build-veloran-music-bed', { songs: [{ path: song, name: 'song', ...placed }] });
+  const make = async () => {
+    const { path: songPath = '' } = await mix();
+    const request = { cuts, songPath, requestKey: 'initial-round:job_9' };
+    return { songPath, film: (await build(request)).path };
+  };
+  const { songPath, film } = await make();
+  const made = readdirSync(app.folders.userData, { recursive: true, encoding: 'utf8' })
+    .filter((name) => /\.(mp4|wav)$/.test(name))
+    .map((name) => join(app.folders.userData, name));
+  for (const [index, path] of made.entries()) {
+    const { length } = readFileSync(path);
+    if (index % 2) truncateSync(path, length >> 1);
+    else writeFileSync(path, Buffer.alloc(length));
+  }
+  for (const path of [songPath, film]) expect(await isThere(path)).toEqual([false]);
+  expect(await make()).toEqual({ songPath, film });
+  for (const path of [songPath, film]) expect(await isThere(path)).toEqual([true]);
+  expect(await lengthOf(film)).toMatchObject({ frames: 75 });
 });
 
 test('the same request under the same key finds its film until a source changes', async () => {

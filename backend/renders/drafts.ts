@@ -15,7 +15,7 @@ import { type DraftPlan, type DraftSection, draftCaches, planDraft } from './dra
 import { encodeFilm, filmLength } from './final-encode.ts';
 import { joinFilms } from './joining.ts';
 import { SHOTS_AT_ONCE } from './render-shot.ts';
-import { makeOnce, renew, usableCachedMovie } from './timeline-cache.ts';
+import { isKept, makeOnce, renew } from './timeline-cache.ts';
 
 /** Seconds that picture and sound may differ from the plan. */
 const TOLERANCE = 0.13;
@@ -95,7 +95,7 @@ const buildDraft = async (
   const { documentary } = parts;
   const result = { ok: true as const, path: film, documentary, soundUnavailable };
   const stage = 'Building the film';
-  if (usableCachedMovie(film)) {
+  if (await isKept(film)) {
     reportFilm({ fraction: 1, stage });
     return { ...result, cached: true };
   }

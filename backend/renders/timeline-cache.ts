@@ -4,6 +4,7 @@ import { utimes } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
+import { isWholeMedia } from '../files/whole-media.ts';
 
 /** What rendered films and their pieces are kept under. */
 export const veloranTimelineHash = (value: unknown): string =>
@@ -14,6 +15,10 @@ const SMALLEST_MOVIE = 1024;
 
 export const usableCachedMovie = (file: string): boolean =>
   (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > SMALLEST_MOVIE;
+
+/** Nobody has to make it again. */
+export const isKept = async (file: string): Promise<boolean> =>
+  usableCachedMovie(file) && isWholeMedia(file);
 
 /** What is used again counts as new. */
 export const renew = (file: string): Promise<void> => {
@@ -37,7 +42,7 @@ export const makeOnce = (
   making.run(
     target,
     async (report) => {
-      if (usableCachedMovie(target)) return false;
+      if (await isKept(target)) return false;
       await clearKilledWork(dirname(target));
       await publishFile(target, async (work) => {
         await make(work, report);

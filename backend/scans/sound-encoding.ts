@@ -1,5 +1,5 @@
 import { rename } from 'node:fs/promises';
-import { withWorkFile, workPath } from '../files/publish.ts';
+import { flushFile, withWorkFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { probeMedia } from '../tools/probe-media.ts';
@@ -46,6 +46,8 @@ export const encodeSound = ({ input, output, target }: Encode) =>
     const interrupted = await interruption(source, failure);
     if (interrupted) throw new Error(interrupted);
     if (failure || !(await sizeOf(work))) return failure?.errors ?? '';
+    // Half a sound can be read: nobody would miss what was said behind it.
+    await flushFile(work);
     await rename(work, target);
     return null;
   });

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { SoundReel, SoundReelSet, SoundSource } from '../../common/bridge/scans.ts';
@@ -6,6 +5,7 @@ import type { SourceStamp } from '../../common/films/sound-map.ts';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { isWholeMedia } from '../files/whole-media.ts';
 import { enterSound } from '../tools/clip-entry.ts';
 import { concatEntry } from '../tools/concat-list.ts';
 import { runJobs } from '../tools/run-jobs.ts';
@@ -41,7 +41,7 @@ interface Segment extends SoundRow {
 /** Null for a source without sound, or with sound that cannot be read. */
 const segmentOf = async (row: SoundRow, folder: string): Promise<Segment | null> => {
   const file = join(folder, `${row.fingerprint}.mp3`);
-  if (!(await sizeOf(file))) {
+  if (!(await isWholeMedia(file))) {
     const input = { file: row.path, options: enterSound(0) };
     // Its words are told by the seconds of the film, whose sound may begin later.
     const output = ['-map', '0:a:0?', '-af', `aresample=${IN_TIME}`, ...MP3];
@@ -68,7 +68,10 @@ const rowsOf = async (requested: SoundSource[]): Promise<SoundRow[]> => {
 const readReels = async (file: string): Promise<SoundReel[] | null> => {
   try {
     const reels: SoundReel[] = JSON.parse(await readFile(file, 'utf8'));
-    return reels.length > 0 && reels.every(({ reelPath }) => existsSync(reelPath)) ? reels : null;
+    const isKept = async ({ reelPath, size }: SoundReel) =>
+      (await sizeOf(reelPath)) === size && isWholeMedia(reelPath);
+    const kept = await Promise.all(reels.map(isKept));
+    return kept.length > 0 && !kept.includes(false) ? reels : null;
   } catch {
     return null;
   }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, readdirSync, readFileSync, renameSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { SoundReel } from '../../common/bridge/scans.ts';
@@ -119,6 +119,17 @@ test.each([
   if (error.startsWith('Connect')) renameSync(`${path}.away`, path);
   const [reel] = reelsOf(await prepare(path));
   expect(reel?.manifest[0]?.duration).toBeCloseTo(0.8, 0);
+});
+
+test('sound of which a power cut left zeros is heard again, and not taken for silence', async () => {
+  const path = join(folder, 'vows.wav');
+  copyFileSync(short, path);
+  const reels = reelsOf(await prepare(path));
+  const names = readdirSync(root, { recursive: true, encoding: 'utf8' });
+  const sounds = names.filter((name) => name.endsWith('.mp3')).map((name) => join(root, name));
+  for (const sound of sounds) writeFileSync(sound, Buffer.alloc(readFileSync(sound).length));
+  expect(reelsOf(await prepare(path))).toEqual(reels);
+  expect(lengthOf(reels[0]?.reelPath ?? '')).toBeCloseTo(0.8, 0);
 });
 
 test('without its program a scan fails instead of finding no sound', async () => {
