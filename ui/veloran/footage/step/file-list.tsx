@@ -1,10 +1,31 @@
 import { ArrowLeft, X } from 'lucide-react';
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { Button } from '../../../kit/controls.tsx';
 import { useFilm } from '../../flow/context.ts';
 import type { FootageStep } from './footage-step.ts';
 
 const SHOWN_AT_FIRST = 60;
+
+interface FileChipProps {
+  path: string;
+  name: string;
+  step: FootageStep;
+}
+
+/** Removing one among thousands draws no other anew. */
+const FileChip = memo(({ path, name, step }: FileChipProps) => (
+  <li title={path}>
+    <span>{name}</span>
+    <button
+      type="button"
+      title="Remove"
+      aria-label={`Remove ${name}`}
+      onClick={() => step.remove(path)}
+    >
+      <X aria-hidden="true" />
+    </button>
+  </li>
+));
 
 /** Every file of the footage by name, to take some out again. */
 export const FileList = ({ step }: { step: FootageStep }) => {
@@ -18,17 +39,7 @@ export const FileList = ({ step }: { step: FootageStep }) => {
       </Button>
       <ul>
         {(isWhole ? files : files.slice(0, SHOWN_AT_FIRST)).map(({ path, name }) => (
-          <li key={path} title={path}>
-            <span>{name}</span>
-            <button
-              type="button"
-              title="Remove"
-              aria-label={`Remove ${name}`}
-              onClick={() => step.remove(path)}
-            >
-              <X aria-hidden="true" />
-            </button>
-          </li>
+          <FileChip key={path} {...{ path, name, step }} />
         ))}
         {files.length > SHOWN_AT_FIRST && (
           <li>
