@@ -31,10 +31,10 @@ export const readFootage = ({ uploads, settings }: Job, sections: string[]): Foo
   }));
 };
 
-/** Which sources show the same thing, as the footage scan found before the upload; null without one. */
-const readAlike = async (job: Job, files: Files): Promise<Map<string, string> | null> => {
+/** Which sources show the same thing, as the footage scan found before the upload. */
+const readAlike = async (job: Job, files: Files): Promise<Map<string, string>> => {
   const place = job.uploads.findIndex(({ filename }) => filename === DUPLICATE_MAP);
-  if (place < 0) return null;
+  if (place < 0) return new Map();
   const map = recordOf(JSON.parse(await readFile(files.path(uploadKey(job.id, place)), 'utf8')));
   return new Map(
     listOf(map.file_groups).flatMap((group, index) =>
@@ -46,16 +46,23 @@ const readAlike = async (job: Job, files: Files): Promise<Map<string, string> | 
 /** Two cameras beside each other, or the same view filmed twice. */
 const SAME_VIEW = 0.95;
 
-/** Sources with the same picture in their middle, each named after the first of them. */
-export const viewsAlike = (sources: { file: string; watched: Watched }[]): Map<string, string> => {
+/**
+ * Names what each source shows: the group that the scan put it in, or else the first source with the same
+ * picture in its middle. The scan takes the day in parts, and wants all of a clip to be the same.
+ */
+export const viewsAlike = (
+  sources: { file: string; watched: Watched }[],
+  scanned: Map<string, string> = new Map(),
+): Map<string, string> => {
   const views = sources.map(({ file, watched: { sketches } }) => ({
     file,
     sketch: sketches[Math.floor(sketches.length / 2)] ?? [],
   }));
   return new Map(
     views.map(({ file, sketch }) => {
-      const first = views.find((view) => compareSketches(view.sketch, sketch) > SAME_VIEW);
-      return [file, first?.file ?? ''];
+      const first =
+        views.find((view) => compareSketches(view.sketch, sketch) > SAME_VIEW)?.file ?? '';
+      return [file, scanned.get(file) ?? scanned.get(first) ?? first];
     }),
   );
 };
@@ -87,7 +94,7 @@ export const watchFootage = async (
     const known = watched.get(source.file);
     return known ? { ...source, watched: known } : [];
   });
-  const alike = (await readAlike(job, files)) ?? viewsAlike(seen);
+  const alike = viewsAlike(seen, await readAlike(job, files));
   const media = recordOf(job.settings.sourceMedia);
   // The page decides on slow motion for a whole film; only then do fast sources last twice as long.
   const slowFilm = recordOf(job.settings.approvedSongContract).auto_slow !== false;
