@@ -31,7 +31,7 @@ const askToStop = async (): Promise<boolean> => {
   const { isYes } = await askUser({
     title: 'Stop the upload?',
     message:
-      'The footage of the open film is still uploading. That ends when you open another one, and begins anew when you come back to it.',
+      'The footage of the open film is still uploading. That ends when you open another one; you can start it again when you come back.',
     confirmLabel: 'Stop and open',
     cancelLabel: 'Keep uploading',
   });

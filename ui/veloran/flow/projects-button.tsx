@@ -38,7 +38,7 @@ const openFirst = (id: string, projects: ProjectIndexEntry[]): ProjectIndexEntry
 
 const QUESTION = 'Start a new project? The current one will be saved in Projects.';
 const STOPS =
-  ' Its footage is still uploading: that ends, and begins anew when you come back to it.';
+  ' Its footage is still uploading: that ends, and you can start it again when you come back.';
 
 /** At the end of the rail: the saved films, and a new one. */
 export const ProjectsButton = ({ projectId }: { projectId: string }) => {
