@@ -14,7 +14,7 @@ export const JOINABLE = ['-bf', '0', '-pix_fmt', 'yuv420p', '-movflags', '+fasts
 
 export const X264 = ['-c:v', 'libx264', '-x264-params', 'stitchable=1:chromaloc=0'];
 
-interface ShotRun {
+export interface ShotRun {
   /** A clip with the options that belong in front of it, or a picture that FFmpeg makes itself. */
   input: { source: SourceVersion; options: string[] } | { lavfi: string };
   filters: string;

@@ -19,6 +19,8 @@ export interface Shot {
   /** The coding of the source's colours; without it they stay as they are. */
   matrix?: string;
   grade?: { color: ColorGrade; lutFile: string } | null;
+  /** A filter that looks at its movements, or takes them back. */
+  steadying?: string;
 }
 
 const HD_COLOURS = 'out_color_matrix=bt709:out_range=tv';
@@ -78,10 +80,11 @@ export const playFilters = (shot: Played): string[] => {
  * says how many frames it takes.
  */
 export const shotFilters = (shot: Shot): string => {
-  const { canvas, rotation, grade } = shot;
+  const { canvas, rotation, grade, steadying } = shot;
   return [
     ...playFilters(shot),
     `${explicitRotationFilter(rotation)}${fitInto(shot)}`,
+    ...(steadying ? ['format=yuv420p', steadying] : []),
     ...(grade ? gradeFilters(grade) : []),
     `pad=${canvas.width}:${canvas.height}:(ow-iw)/2:(oh-ih)/2`,
     'setsar=1',

@@ -43,7 +43,7 @@ export const studioExportChannels: Feature = (app) => {
     page: Page,
     { clips, songs = [], quality }: StudioExportRequest,
     { target, signal }: { target: string; signal: AbortSignal },
-  ): Promise<void> => {
+  ): Promise<boolean> => {
     let told = 0;
     const onProgress = (fraction: number) => {
       const pct = Math.min(99, Math.round(fraction * 100));
@@ -51,7 +51,7 @@ export const studioExportChannels: Feature = (app) => {
       told = Math.max(told, pct);
     };
     const folder = join(app.folders.userData, 'studio-export');
-    await publishFilm(app.folders, target, (work) =>
+    return publishFilm(app.folders, target, (work) =>
       renderFilm({ clips, songs }, work, {
         folder,
         quality: qualityOf(quality),
@@ -75,11 +75,11 @@ export const studioExportChannels: Feature = (app) => {
     try {
       const target = await askWhere(app, request);
       if (!target) return { ok: false, cancelled: true };
-      await render(page, request, { target, signal: own.signal });
+      const isSteady = await render(page, request, { target, signal: own.signal });
       await noteFilm(app.folders, target);
       // The film is there, whether or not the system can show it.
       await app.desktop.revealPath(target).catch(() => {});
-      return { ok: true, path: target };
+      return { ok: true, path: target, ...(!isSteady && { isShaky: true }) };
     } catch (error) {
       if (own.signal.aborted) return { ok: false, cancelled: true };
       return { ok: false, error: errorMessage(error).slice(-MOST_ERROR) };

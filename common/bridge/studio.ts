@@ -46,7 +46,8 @@ export interface StudioExportRequest {
 }
 
 export type StudioExportResult =
-  | { ok: true; path: string }
+  /** `isShaky`: this FFmpeg cannot stabilize the shots that should be. */
+  | { ok: true; path: string; isShaky?: true }
   | { ok: false; cancelled: true }
   | { ok: false; cancelled?: false; error: string };
 
