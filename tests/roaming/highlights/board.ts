@@ -472,10 +472,11 @@ export const boardActions: Action<Known>[] = [
         const before = await nameOf(tile);
         await tile.click();
         const card = cards.nth(chance.below(count));
-        const name = await nameOf(card);
         await card.click();
         // The proposal that was shown last is chosen already, and a press lets go of it.
         if ((await card.getAttribute('aria-pressed')) !== 'true') await card.click();
+        // The press on the shot may only now have put another card in its place.
+        const name = await nameOf(panel.locator('.vel-broll-source[aria-pressed=true]').first());
         await panel.getByRole('button', { name: 'Replace', exact: true }).click();
         await world.desk.until(async () => (await nameOf(tile)) === name, `${name} on the board`);
         told = `put ${name} from Storage in place of shot ${at + 1}, ${before}`;
