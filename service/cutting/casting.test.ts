@@ -3,6 +3,7 @@ import type { Source } from '../footage/moments.ts';
 import type { Slot } from '../songs/cut-map.ts';
 import { arrange } from './arrangement.ts';
 import { castSlots } from './casting.ts';
+import { castDay } from './day.ts';
 
 type Look = {
   sharp?: [number, number];
@@ -128,4 +129,13 @@ test('neighbours differ in clip, size and movement, and strong music gets strong
   const shots = (await castSlots(slots(6, 6), [wild, calm])) ?? [];
   const toMusic = await arrange(shots, [wild, calm], (start) => (start === 0 ? 0 : 1));
   expect(fileOf(toMusic)).toEqual(['calm', 'wild']);
+});
+
+test('a film without sections tells all of the day, though its party is the sharpest', async () => {
+  const hours = ['dress', 'letter', 'rings', 'kiss', 'cake', 'toast', 'dance', 'band', 'lights'];
+  const day = hours.map((file, hour) => source(`${file}.mp4`, 4, { sharp: [0, hour < 5 ? 2 : 4] }));
+  const shots = await castDay(slots(8, 8, 8, 8), day, () => 0);
+  const shown = shots?.map(({ moment }) => day.indexOf(moment.source)) ?? [];
+  expect(shown).toEqual(shown.toSorted((a, b) => a - b));
+  expect(shown.filter((hour) => hour < 5)).toHaveLength(2);
 });

@@ -2,8 +2,8 @@ import { explicitRotationFilter, SIGNED } from '../../../backend/tools/filters.t
 import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { createSlots } from '../../../backend/tools/slots.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
-import { arrange } from '../../cutting/arrangement.ts';
-import { castSlots, type Shot } from '../../cutting/casting.ts';
+import type { Shot } from '../../cutting/casting.ts';
+import { castDay } from '../../cutting/day.ts';
 import { readFootage, watchFootage } from '../../footage/job-footage.ts';
 import { type Job, resultKey, uploadKey } from '../../jobs/job.ts';
 import type { MakeJob } from '../../jobs/jobs.ts';
@@ -32,9 +32,8 @@ const chooseShots = async (
   const sources = await watchFootage(job, readFootage(job, ['reel']), files, report, signal);
   if (sources.length === 0)
     refuse(422, 'The clips of this reel could not be read. Check whether they still play.');
-  const shots = await castSlots(slots, sources);
-  if (!shots) return refuse(422, 'No clip is long enough for this template. Choose longer ones.');
-  return arrange(shots, sources, await hearStrength(music, 0, signal));
+  const shots = await castDay(slots, sources, await hearStrength(music, 0, signal));
+  return shots ?? refuse(422, 'No clip is long enough for this template. Choose longer ones.');
 };
 
 type FramedShot = Framing & { path: string; start: number; frames: number };
