@@ -56,7 +56,7 @@ export const SongPickerCard = (props: Props) => {
       {...zone}
     >
       <Music aria-hidden="true" data-set={Boolean(value)} />
-      <p>
+      <p title={value ? baseName(value) : undefined}>
         <span className="caps">{title}</span>
         {value ? baseName(value) : 'Click or drag audio'}
       </p>
