@@ -96,9 +96,12 @@ test('every time of the film, and beyond it, has its clip', () => {
     const place = locateFilmTime(edit, time);
     return place && [place.clip.id, place.offset];
   };
-  expect([-1, 1.5, 2, 9].map(placeAt)).toEqual([
+  /** Reached frame by frame. */
+  const steppedTo = 1.999999999999;
+  expect([-1, 1.5, 2, steppedTo, 9].map(placeAt)).toEqual([
     ['sc_1', 0],
     ['sc_1', 1.5],
+    ['sc_2', 0],
     ['sc_2', 0],
     ['sc_2', 2],
   ]);

@@ -50,12 +50,15 @@ export interface FilmPlace {
   offset: number;
 }
 
+/** Seconds: a time that was reached step by step lies a little before the cut it means. */
+const ROUNDING = 1e-6;
+
 /** The clip at a time of the film, beyond its ends the nearest one; null in an empty film. */
 export const locateFilmTime = ({ clips }: StudioEdit, time: number): FilmPlace | null => {
   let start = 0;
   for (const [index, clip] of clips.entries()) {
     const isLast = index === clips.length - 1;
-    if (time < start + clip.dur || isLast)
+    if (time < start + clip.dur - ROUNDING || isLast)
       return { index, clip, offset: Math.min(clip.dur, Math.max(0, time - start)) };
     start += clip.dur;
   }

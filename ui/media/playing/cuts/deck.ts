@@ -14,11 +14,15 @@ export interface Deck {
 /** At its very end a video has no picture. */
 const AT_END = 0.04;
 const SAME_PICTURE = 0.002;
+/** A video counts in whole millionths of a second: what is cut off there may lead to the picture before. */
+const ROUNDING = 1e-5;
 const HAS_PLACE = 1;
 const HAS_PICTURE = 2;
 
-const reachable = ({ video, wanted }: Deck): number =>
-  Math.max(0, Number.isFinite(video.duration) ? Math.min(wanted, video.duration - AT_END) : wanted);
+const reachable = ({ video, wanted }: Deck): number => {
+  const end = Number.isFinite(video.duration) ? video.duration - AT_END : Infinity;
+  return Math.max(0, Math.min(wanted + ROUNDING, end));
+};
 
 const isThere = (deck: Deck): boolean =>
   Math.abs(deck.video.currentTime - reachable(deck)) < SAME_PICTURE;
