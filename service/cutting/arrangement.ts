@@ -44,10 +44,12 @@ const roomOf = (moment: Moment, moments: Moment[]): { from: number; to: number }
  * music and the day keeps its order: that of the sources.
  */
 export const arrange = async (
-  shots: Shot[],
+  cast: Shot[],
   sources: Source[],
   strength: Strength,
 ): Promise<Shot[]> => {
+  // Marked moments were cast first, wherever they are seen: neighbours are those of the film.
+  const shots = cast.toSorted((one, other) => one.slot.start - other.slot.start);
   const slots = shots.map(({ slot }) => slot);
   const moments = shots
     .map(({ moment }) => moment)

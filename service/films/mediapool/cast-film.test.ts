@@ -11,14 +11,8 @@ const sourceOf = (file: string, section: string, duration: number): Source => {
   return { file, section, watched, slows: false, alike: '' };
 };
 
-/** Seconds of music, and those of each section's clips. */
-test.each<[number, number[][]]>([
-  [30, [[40], [12, 12, 12]]],
-  [24, [[12], [12], [12]]],
-  [48, [[9], [20, 15], [10, 10, 10]]],
-  [60, [[7], Array(12).fill(6)]],
-  [20, [[21], [3]]],
-])('of few clips a film holds its shots longer: %d seconds of %j', async (seconds, lengths) => {
+/** Of so many seconds of music, and so many of each section's clips. */
+const filmOf = async (seconds: number, lengths: number[][], settings = {}) => {
   const bpm = 184;
   const beats = Array.from({ length: (seconds * bpm) / 60 }, (_, beat) => (beat * 60) / bpm);
   const sources = lengths.flatMap((own, place) =>
@@ -35,7 +29,17 @@ test.each<[number, number[][]]>([
     ...{ songs: [], duration: seconds, rhythm: { bpm, beats, downbeats } },
     ...{ turns: [], joins: [], strength: () => 0.5 },
   };
-  const shots = await castFilm({ settings: {}, music, sections, footage: [], sources });
+  return castFilm({ settings, music, sections, footage: [], sources });
+};
+
+test.each<[number, number[][]]>([
+  [30, [[40], [12, 12, 12]]],
+  [24, [[12], [12], [12]]],
+  [48, [[9], [20, 15], [10, 10, 10]]],
+  [60, [[7], Array(12).fill(6)]],
+  [20, [[21], [3]]],
+])('of few clips a film holds its shots longer: %d seconds of %j', async (seconds, lengths) => {
+  const shots = await filmOf(seconds, lengths);
   const shown = shots.map(({ slot, moment }) => {
     const length = slot.end - slot.start;
     return { file: moment.source.file, length, from: moment.start, to: moment.start + length };
@@ -54,4 +58,14 @@ test.each<[number, number[][]]>([
     for (const other of shown.slice(at + 1))
       if (one.file === other.file)
         expect(Math.min(one.to, other.to) - Math.max(one.from, other.from)).toBeLessThan(0.04);
+});
+
+test.each<[string, number, number[][]]>([
+  ['between other clips', 20, [[40, 8, 8], [30]]],
+  ['where the others are held longer', 60, [[40, 5, 5], [30]]],
+])('marked moments of a clip are shown in its order, %s', async (_where, seconds, lengths) => {
+  const marks = [5, 15, 25, 35];
+  const shots = await filmOf(seconds, lengths, { momentPicks: { '0.0': marks } });
+  const centres = shots.map(({ moment }) => Number(((moment.start + moment.end) / 2).toFixed(6)));
+  expect(centres.filter((centre) => marks.includes(centre))).toEqual(marks);
 });

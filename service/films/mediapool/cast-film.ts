@@ -37,7 +37,7 @@ export const castFilm = async (material: FilmMaterial): Promise<Shot[]> => {
     const isOwn = ({ file }: { file: string }) => files.includes(file);
     const own = sources.filter(isOwn);
     const inSection = slots.filter(({ section }) => section === id);
-    const wanted = placeWanted(inSection, own, settings);
+    const wanted = await arrange(placeWanted(inSection, own, settings), own, music.strength);
     const open = inSection.filter((slot) => wanted.every((shot) => shot.slot !== slot));
     const seen = [...film, ...wanted];
     const { beats } = music.rhythm;
