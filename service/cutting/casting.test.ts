@@ -77,6 +77,12 @@ test.each<[string, number[], Source[], string[] | undefined]>([
     ],
     ['a 0', 'c 0'],
   ],
+  [
+    'another view of the same comes before the same clip again',
+    [6, 6],
+    [source('a', 8, { alike: 'g' }), source('b', 4, { alike: 'g', sharp: [0, 2.8] })],
+    ['a 0', 'b 0'],
+  ],
   ['a shot is seen twice rather than missing', [6, 6], [source('a', 4)], ['a 0', 'a 0']],
   ['no clip is long enough', [8], [source('a', 1.5)], undefined],
 ])('%s', async (_, beats, sources, expected) => {

@@ -18,6 +18,8 @@ const LONG_SOURCE = 30;
 export const VERY_LONG_SOURCE = 600;
 /** How much better a moment must be to be worth seeing the same source, or its like, again. */
 const REPETITION = 0.4;
+/** And beside its like: another camera's view of the same is better than the same clip once more. */
+const SAME_SOURCE = 0.2;
 
 /** A short source is one moment, of which any part may be shown; a longer one holds many. */
 export const isShort = ({ watched }: Source): boolean => watched.duration < LONG_SOURCE;
@@ -61,9 +63,11 @@ export const chooseMoment = (
   length: number,
   taken: Moment[],
 ): Choice | undefined => {
-  const worthOf = ({ moment }: Choice) =>
-    moment.score -
-    REPETITION * taken.filter(({ source }) => areAlike(source, moment.source)).length;
+  const worthOf = ({ moment: { score, source } }: Choice) => {
+    const alike = taken.filter((other) => areAlike(other.source, source));
+    const same = alike.filter((other) => other.source === source);
+    return score - REPETITION * alike.length - SAME_SOURCE * same.length;
+  };
   let best: Choice | undefined;
   for (const source of sources) {
     const choice = bestStretch(source, length, taken);
