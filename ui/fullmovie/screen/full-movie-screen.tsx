@@ -78,7 +78,7 @@ interface Props {
 }
 
 /** What the page is called already. */
-const OWN_TITLE = / — Full movie$/;
+const OWN_TITLE = /(^| — )Full movie$/;
 
 const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
   const movie = useMovie();
