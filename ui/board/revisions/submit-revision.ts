@@ -1,5 +1,6 @@
 import { type ApiError, request } from '../../service/request.ts';
 import { pause } from '../../shared/pause.ts';
+import { createWaitingTime } from '../../shared/waiting-time.ts';
 import type { Revision, RevisionRequest } from '../model/revisions.ts';
 
 interface RevisionJob {
@@ -39,8 +40,8 @@ export const submitRoundRevision = async (
     body: wishes,
   });
   onAccepted(id);
-  const end = Date.now() + LONGEST_WAIT_MS;
-  while (Date.now() < end) {
+  const waiting = createWaitingTime(LONGEST_WAIT_MS);
+  while (!waiting.isOver()) {
     const job = await ask(id);
     signal?.throwIfAborted();
     if (job?.status === 'done' && job.result) return job.result;

@@ -12,6 +12,7 @@ import { SILENCE_LIMIT_MS } from '../../service/time-limit.ts';
 import { pause } from '../../shared/pause.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { parseStored } from '../../shared/stored-json.ts';
+import { createWaitingTime } from '../../shared/waiting-time.ts';
 import type { DocumentarySpeechResult } from '../model/excerpts.ts';
 import { SOUND_UNAVAILABLE } from '../model/sound-gate.ts';
 
@@ -94,8 +95,8 @@ export const requestDocumentary = async <Kind extends keyof Requests>(
   const { failed, failedAt = Date.now() } = known ?? {};
   if (!again && failed && Date.now() - failedAt < FAILED_FOR_MS) throw soundUnavailable();
   let state: Attempt = known && !failed ? known : { attempt: 1, id };
-  const deadline = Date.now() + TIME_LIMIT_MS;
-  while (Date.now() < deadline) {
+  const waiting = createWaitingTime(TIME_LIMIT_MS);
+  while (!waiting.isOver()) {
     try {
       if (!state.id) {
         const retried = await post(`?retry=${encodeURIComponent(state.retryToken ?? '')}`);

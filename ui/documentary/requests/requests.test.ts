@@ -129,6 +129,18 @@ test('a service that falls silent or never ends is given up after an hour', asyn
   expect([...stored]).toEqual([]);
 });
 
+test('an answer that is there after a night in which the computer slept is taken', async () => {
+  const results: unknown[] = [];
+  serve(results);
+  const answer = ask();
+  await vi.advanceTimersByTimeAsync(8000);
+  vi.setSystemTime(Date.now() + 8 * 60 * 60_000);
+  await vi.advanceTimersByTimeAsync(8000);
+  results.push({ status: 'done', result: 'speeches' });
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(await answer).toBe('speeches');
+});
+
 test('a question or a film that the line swallows does not hold up its film for ever', async () => {
   const swallow = vi.fn((_url: string, options: RequestInit) => silence(options));
   vi.stubGlobal('fetch', swallow);

@@ -15,6 +15,7 @@ import { type RequestOptions, request } from '../../service/request.ts';
 import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { pause } from '../../shared/pause.ts';
+import { createWaitingTime } from '../../shared/waiting-time.ts';
 
 /** Has the service write down what is said in the footage, a few long reels side by side. */
 
@@ -66,11 +67,11 @@ const unfinished = (advice: string, retryable: boolean) =>
 /** Waits for a transcript, and has it begun again where it failed. */
 export const pollAudioScan = async (scanId: string, line: Line = {}): Promise<Transcript> => {
   const { sleep = pause, now = Date.now } = line;
-  const deadline = now() + TIME_LIMIT_MS;
+  const waiting = createWaitingTime(TIME_LIMIT_MS, now);
   let failures = 0;
   let errors = 0;
   let isStarted = false;
-  while (now() < deadline) {
+  while (!waiting.isOver()) {
     try {
       const start = { method: 'POST', body: { scanId } };
       if (!isStarted) await ask('/veloran/audio-scan/start', start, line);

@@ -6,6 +6,7 @@ import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { getUserId } from '../../service/session.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { pause } from '../../shared/pause.ts';
+import { createWaitingTime } from '../../shared/waiting-time.ts';
 import { uploadFileToPresignedUrl } from './presigned-upload.ts';
 
 /** What the service hears in a song: its beats and its parts. */
@@ -53,9 +54,9 @@ const waitForAnalysis = async (
   address: string,
   signal?: AbortSignal | null,
 ): Promise<SongAnalysis> => {
-  const deadline = Date.now() + TIME_LIMIT_MS;
+  const waiting = createWaitingTime(TIME_LIMIT_MS);
   let failures = 0;
-  while (Date.now() < deadline) {
+  while (!waiting.isOver()) {
     stopIfCancelled(signal);
     let state: AnalysisState | null = null;
     try {
