@@ -89,8 +89,9 @@ export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
       try {
         await tell(still);
       } catch {
-        // The next change is written with all that came before it.
+        // There may be room again before the next change.
         if (still()) startOver();
+        if (still() && !isDue) timer.retry();
       }
     }
     if (still()) writing = null;

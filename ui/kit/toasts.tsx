@@ -82,10 +82,11 @@ export const useToasts = (): ToastApi => use(ToastContext);
 
 /** A full disk fails every save: one notice is enough for a while. */
 const tellSaveErrors = () => {
-  let told = 0;
+  let told = Number.NEGATIVE_INFINITY;
   const tell = () => {
-    if (Date.now() - told < SAVE_ERROR_PAUSE) return;
-    told = Date.now();
+    const now = performance.now();
+    if (now - told < SAVE_ERROR_PAUSE) return;
+    told = now;
     addToast({
       message: 'The project could not be saved. Check your disk space before closing Tovix.',
       type: 'error',

@@ -1,3 +1,5 @@
+import { DISK_FULL } from '../../common/bridge/deliveries.ts';
+
 const NOT_FOR_USERS =
   /traceback|api[_ -]?key|contact[_ -]?sheets?|model[_ -]?id|provider|internal error|stack trace|uncaught exception/i;
 
@@ -12,9 +14,10 @@ const isInHebrew = (text: string): boolean =>
 
 export const NO_CONNECTION = 'No connection to Tovix. Check your internet and try again.';
 
-/** What a browser and FFmpeg say of themselves, in the words of somebody who can do something about it. */
+/** What a browser, the system and FFmpeg say of themselves, in the words of somebody who can do something about it. */
 const PLAIN: [raw: RegExp, plain: string][] = [
   [/^(failed to fetch|load failed)$/i, NO_CONNECTION],
+  [/\bENOSPC\b|No space left on device/i, DISK_FULL],
   [/^ffmpeg failed$/i, 'The film could not be rendered. Please try again.'],
 ];
 

@@ -85,13 +85,16 @@ test('what is changed without a pause is written every two seconds', async () =>
   expect(Number(disk.get(NOTES))).toBeGreaterThanOrEqual(20);
 });
 
-test('what could not be written is written with the next change, or at the end', async () => {
+test.each<[string, (keeper: ReturnType<typeof load>) => unknown]>([
+  ['when the page is left', (keeper) => keeper.flush()],
+  ['once there is room again', () => vi.advanceTimersByTimeAsync(2000)],
+])('what could not be written is written %s', async (_when, goOn) => {
   const keeper = load();
   isFull = true;
   keeper.keep(NOTES).set('kept');
   await vi.advanceTimersByTimeAsync(300);
   isFull = false;
-  keeper.flush();
+  await goOn(keeper);
   expect(disk.get(NOTES)).toBe('"kept"');
 });
 

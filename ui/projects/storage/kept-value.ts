@@ -51,7 +51,8 @@ const createKeptValue = <Value>(
       await writes.writeItem(key, JSON.stringify(sent));
       if (sent === value) isWritten = true;
     } catch {
-      // The next change is written with this one.
+      // The storage told the user; there may be room again before the next change.
+      timer.retry();
     }
   };
   const timer = createSaveTimer(write);

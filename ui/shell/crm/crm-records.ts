@@ -72,8 +72,8 @@ export const openCrmBook = (places: CrmPlaces): CrmBook => {
   const copies = createSaveTimer(() => {
     copies.noteWrite();
     const copy: Copy = { records: records.getState(), savedAt };
-    // The storage tells the user when it fails.
-    disk.writeItem(COPY_KEY, JSON.stringify(copy)).catch(() => {});
+    // The storage tells the user when it fails; there may be room again before the next note.
+    disk.writeItem(COPY_KEY, JSON.stringify(copy)).catch(copies.retry);
   });
 
   const save = (): void => {
