@@ -94,6 +94,10 @@ test.each([
   for (const messages of [told, []]) {
     const stop = tellOfUnfinishedMovie();
     expect(useToastList.getState().map(({ message }) => message)).toEqual(messages);
+    // Whoever exports one of them again knows.
+    movieExports.setState({ old: {} as ReturnType<typeof movieExports.getState>[string] });
+    expect(useToastList.getState().map(({ message }) => message)).toEqual(messages.slice(1));
+    movieExports.setState({}, true);
     stop();
     useToastList.setState([], true);
   }

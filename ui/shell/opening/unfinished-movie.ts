@@ -13,7 +13,7 @@ import { takeExportMarks } from '../../fullmovie/export-mark.ts';
 import { isBegun } from '../../fullmovie/model/begun.ts';
 import { isInFilm } from '../../fullmovie/model/chapter-status.ts';
 import { restoreMovie } from '../../fullmovie/model/movie-record.ts';
-import { isExporting } from '../../fullmovie/whole-film.ts';
+import { isExporting, movieExports } from '../../fullmovie/whole-film.ts';
 import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { readResumeProduct } from '../resume.ts';
@@ -76,7 +76,8 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
     const exported = movies.filter(({ id = '' }) => exportedIds.includes(id));
     for (const movie of exported) {
       const which = exported.length > 1 ? `“${movie.name}”` : 'your full movie';
-      tell(`The export of ${which} was interrupted.`, movie);
+      const takeBack = tell(`The export of ${which} was interrupted.`, movie);
+      stops.push(movieExports.subscribe(() => isExporting(movie.id) && takeBack()));
     }
     const [last] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
     // A page that is loaded anew has its movie open again.
