@@ -75,9 +75,10 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
     const movies = projects.filter(isFullMovie);
     const exported = movies.filter(({ id = '' }) => exportedIds.includes(id));
     for (const movie of exported) {
+      const { id = '' } = movie;
       const which = exported.length > 1 ? `“${movie.name}”` : 'your full movie';
       const takeBack = tell(`The export of ${which} was interrupted.`, movie);
-      stops.push(movieExports.subscribe(() => isExporting(movie.id) && takeBack()));
+      stops.push(movieExports.subscribe(() => isExporting(id) && takeBack()));
     }
     const [last] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
     // A page that is loaded anew has its movie open again.
