@@ -23,6 +23,11 @@ export const FilmVideo = ({ player, files, length, className = '', ...rest }: Pr
       controlsList="nodownload noplaybackrate"
       disablePictureInPicture
       playsInline
+      // The browser's controls have the focus one by one, and the page hears of none.
+      onKeyUp={({ key, currentTarget }) => {
+        if (key === 'Tab') currentTarget.dataset.keys = '';
+      }}
+      onBlur={({ currentTarget }) => delete currentTarget.dataset.keys}
       {...rest}
     />
   );
