@@ -8,6 +8,7 @@ import { sectionColor } from '../../film/model/sections.ts';
 import {
   type CaptureTimes,
   findCaptureTimes,
+  isAnyStamped,
   sortOnceKnown,
 } from '../../projects/library/capture-order.ts';
 import {
@@ -89,11 +90,10 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
   /** Speeches follow each other as they were held, whatever cards they come from. */
   const putInOrder = async (): Promise<void> => {
     const { footage: before = [] } = part.getState();
-    // A clip that was edited or copied since would change its place.
-    await findCaptureTimes(times, before, { fallbackToModified: false });
+    if (before.length < 2 || !(await isAnyStamped(before))) return;
+    await findCaptureTimes(times, before);
     const { footage = [], result } = part.getState();
-    const isUntold = footage.some(({ path }) => times[path] === 0);
-    if (result || isUntold || isBusy()) return;
+    if (result || isBusy()) return;
     const sorted = sortOnceKnown(footage, times);
     if (sorted !== footage) change(withFootage(sorted));
   };

@@ -22,12 +22,11 @@ export const sortByCapture = <File extends { path: string; name?: string }>(
 export const findCaptureTimes = async (
   times: CaptureTimes,
   files: { path: string }[],
-  options?: { fallbackToModified: boolean },
 ): Promise<void> => {
   const unknown = files.flatMap(({ path }) => (path && !(path in times) ? path : []));
   if (unknown.length === 0) return;
   const found = await desktopBridge()
-    ?.getCaptureTimes(unknown, options)
+    ?.getCaptureTimes(unknown)
     .catch(() => null);
   for (const path of unknown) times[path] = 0;
   Object.assign(times, found);
@@ -41,4 +40,11 @@ export const sortOnceKnown = <File extends { path: string; name?: string }>(
   const unknown = files.filter(({ path }) => path && (times[path] ?? null) === null);
   for (const { path } of unknown) delete times[path];
   return unknown.length > 0 ? files : sortByCapture(files, times);
+};
+
+/** Whether a camera wrote its time into any of the files: when they were last changed tells too little alone. */
+export const isAnyStamped = async (files: { path: string }[]): Promise<boolean> => {
+  const paths = files.map(({ path }) => path);
+  const stamps = desktopBridge()?.getCaptureTimes(paths, { fallbackToModified: false });
+  return Object.values((await stamps?.catch(() => null)) ?? {}).some(Boolean);
 };
