@@ -36,8 +36,8 @@ export const RevisionReport = ({
       </header>
       <ol aria-label="Correction results">
         {left.map((result) => (
-          <li key={result.id} dir="auto">
-            <b>{result.request}</b>
+          <li key={result.id}>
+            <b dir="auto">{result.request}</b>
             {result.reason && <span>{revisionResultReason(result)}</span>}
           </li>
         ))}
