@@ -21,7 +21,7 @@ export const Monitor = ({ title, children, played, foot, actions, ...frame }: Pr
   <MonitorFrame {...frame}>
     <div className="vel-viewerhead caps">
       <GripVertical aria-hidden="true" />
-      {title}
+      <span>{title}</span>
     </div>
     <div className="vel-boardviewerbody">{children}</div>
     <div className="vel-viewerprogress">{played}</div>
