@@ -1,5 +1,8 @@
 import { withWorkFile, workPath } from '../files/publish.ts';
+import { readSource } from '../renders/sources.ts';
+import { areBright, scaleFromBright } from '../tools/bright-colours.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg-paths.ts';
+import { SIGNED } from '../tools/filters.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { type FFmpegRun, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
@@ -16,11 +19,23 @@ const videoCodec =
 
 const MP4 = ['-movflags', '+faststart', '-f', 'mp4'];
 
+const SIZE = 'scale=-2:480';
+
+/** The service knows no brighter colours than those of HD. */
+const pictureFilters = async (source: string): Promise<string> => {
+  const { colours = '' } = await readSource(source).catch(() => ({ colours: '' }));
+  return areBright(colours) ? `${scaleFromBright(SIZE, colours)},format=yuv420p,${SIGNED}` : SIZE;
+};
+
 /** The service transcribes the camera's sound, so the proxy keeps a small track of it. */
-const conversion = (source: string, target: string, keepUnturned: string[]): FFmpegRun => ({
+const conversion = async (
+  source: string,
+  target: string,
+  keepUnturned: string[],
+): Promise<FFmpegRun> => ({
   inputs: [{ file: source, options: keepUnturned }],
   output: [
-    ...['-vf', 'scale=-2:480', ...videoCodec],
+    ...['-vf', await pictureFilters(source), ...videoCodec],
     ...['-ac', '1', '-c:a', 'aac', '-b:a', '64k', ...MP4, target],
   ],
 });
@@ -46,10 +61,11 @@ export const proxyRuns = async (
   target: string,
   between: string,
 ): Promise<[FFmpegRun, ...FFmpegRun[]]> => {
-  if (await knowsDisplayRotation()) return [conversion(source, target, ['-display_rotation', '0'])];
+  if (await knowsDisplayRotation())
+    return [await conversion(source, target, ['-display_rotation', '0'])];
   const untagged = ['-c', 'copy', '-metadata:s:v:0', 'rotate=0', ...MP4, target];
   return [
-    conversion(source, between, ['-noautorotate']),
+    await conversion(source, between, ['-noautorotate']),
     { inputs: [{ file: between }], output: untagged },
   ];
 };

@@ -36,7 +36,7 @@ const inRow = (ranges: TimeSpan[]): PlacedRange[] => {
 };
 
 const pictureOf = (
-  { path, matrix, rate }: Source,
+  { path, colours, rate }: Source,
   { start, end, at }: PlacedRange,
   index: number,
 ) => {
@@ -49,7 +49,7 @@ const pictureOf = (
   const sourceSeconds = end - start;
   const shot = {
     ...{ canvas: CANVAS, fps: FILM_FPS, speed: 1 },
-    ...{ entry, sourceSeconds, matrix, rate },
+    ...{ entry, sourceSeconds, colours, rate },
   };
   return {
     input: {

@@ -87,13 +87,13 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
       const run = { frames: length, fps, encoder, target: pieces[index] as string, signal };
       if (file) {
         const source = await readSource(file);
-        const { matrix, rate, turned } = source;
+        const { colours, rate, turned } = source;
         const place = { tlStart: 0, tlEnd: length / fps, srcIn: shotStart(start, 1, fps) };
         const { options, ...entry } = enterShot(file, withinSource(place, source, fps).srcIn);
         const shot = { canvas: CANVAS, fps, speed: 1, entry, sourceSeconds: length / fps, rate };
         // Told not to turn it, FFmpeg would leave the film itself marked as turned.
         const rotation = straighten ? straighten - turned : 0;
-        const filters = shotFilters({ ...shot, rotation, matrix });
+        const filters = shotFilters({ ...shot, rotation, colours });
         await renderShot({ input: { options, source }, filters, ...run });
       } else
         await renderShot({ input: { lavfi: blackSource(CANVAS, fps) }, filters: 'null', ...run });

@@ -53,7 +53,7 @@ export const renderStretch = async (
     ...{ canvas, fps, speed, entry, sourceSeconds, rate: source.rate },
     // Told not to turn it, FFmpeg would leave the film itself marked as turned.
     rotation: isTurned ? rotation - source.turned : 0,
-    matrix: source.matrix,
+    colours: source.colours,
   };
   const render = (filters: string) =>
     renderShot({

@@ -2,8 +2,9 @@ import type { DraftBuildCut, DraftBuildRequest } from '../../common/bridge/rende
 import type { BuiltDocumentary } from '../../common/films/documentary.ts';
 import { hasColor, normalizeColor } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
+import { areBright } from '../tools/bright-colours.ts';
 import { speedOf } from './cut-plan.ts';
-import { readVersion, type SourceVersion } from './sources.ts';
+import { readVersion, type Source } from './sources.ts';
 import { veloranTimelineHash } from './timeline-cache.ts';
 
 /** What a draft's film and its parts are kept under: it changes with all that is seen or heard. */
@@ -13,7 +14,7 @@ const RENDERER_VERSION = 7;
 
 export const cutKey = (
   { width, height }: Canvas,
-  { path, size, mtimeMs }: SourceVersion,
+  { path, size, mtimeMs, colours }: Source,
   { start, dur, speed, sourceDur, rotation, color }: DraftBuildCut,
 ): string =>
   veloranTimelineHash({
@@ -27,6 +28,8 @@ export const cutKey = (
     sourceDur: sourceDur && sourceDur > 0 ? sourceDur : null,
     rotation: rotation ?? null,
     ...(hasColor(color) && { color: normalizeColor(color) }),
+    // Earlier cuts of such sources are grey.
+    ...(areBright(colours) && { colours }),
   });
 
 export const sectionKey = (sectionId: string, cutKeys: string[]): string =>

@@ -282,6 +282,19 @@ test('a graded shot has the colours that the board shows, whatever the folder is
     expect(Math.abs((pixel[channel] ?? 0) - (shown[channel] ?? 0))).toBeLessThan(4);
 });
 
+test.each([
+  ['arib-std-b67', 721],
+  ['smpte2084', 573],
+])('paper that a phone filmed in %s is white, not grey', async (transfer, luma) => {
+  const paper = `color=s=320x180:d=1,format=yuv420p10le,lutyuv=y=${luma}:u=512:v=512`;
+  const coding = ['-color_trc', transfer, '-colorspace', 'bt2020nc', '-color_primaries', 'bt2020'];
+  const file = await makeMedia(folder, `${transfer}.mp4`, '-f', 'lavfi', '-i', paper, ...coding);
+  const { path } = await build({ cuts: [{ file, start: 0, dur: 0.2 }] });
+  const output = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
+  const { output: pixel } = await runFFmpeg({ inputs: [{ file: path }], output });
+  for (const channel of [0, 1, 2]) expect(pixel[channel]).toBeGreaterThan(240);
+});
+
 test('a killed render leaves nothing half, and the next one goes on', async () => {
   const cuts = clips[50].map((file) => ({ file, start: 0.04, dur: 2 }));
   const caches = join(app.folders.userData, 'veloran-draft-cache');

@@ -1,7 +1,15 @@
 import { type ColorGrade, colorSaturationFilter } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
+import { areBright, scaleFromBright } from '../tools/bright-colours.ts';
 import type { ClipEntry } from '../tools/clip-entry.ts';
-import { explicitRotationFilter, filterPath, fitFilter, SIGNED } from '../tools/filters.ts';
+import {
+  explicitRotationFilter,
+  filterPath,
+  fitFilter,
+  HD_COLOURS,
+  SIGNED,
+} from '../tools/filters.ts';
+import type { SourceColours } from './sources.ts';
 
 /** A stretch of source as a film plays it. */
 export interface Shot {
@@ -17,17 +25,19 @@ export interface Shot {
   /** Degrees to the right, besides those that the source itself asks for. */
   rotation?: number;
   /** The coding of the source's colours; without it they stay as they are. */
-  matrix?: string;
+  colours?: SourceColours;
   grade?: { color: ColorGrade; lutFile: string } | null;
   /** A filter that looks at its movements, or takes them back. */
   steadying?: string;
 }
 
-const HD_COLOURS = 'out_color_matrix=bt709:out_range=tv';
-
 /** Fits a picture into the canvas and its colours into HD's, where their coding is known. */
-export const fitInto = ({ canvas, matrix }: Pick<Shot, 'canvas' | 'matrix'>): string =>
-  `${fitFilter(canvas)}:${matrix ? `in_color_matrix=${matrix}:${HD_COLOURS}` : 'out_range=tv'}`;
+export const fitInto = ({ canvas, colours }: Pick<Shot, 'canvas' | 'colours'>): string => {
+  const fit = fitFilter(canvas);
+  if (!colours) return `${fit}:out_range=tv`;
+  if (!areBright(colours)) return `${fit}:in_color_matrix=${colours}:${HD_COLOURS}`;
+  return scaleFromBright(fit, colours);
+};
 
 /** The tables work on red, green and blue; the way back must be told, or the hues shift. */
 const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] => [

@@ -4,6 +4,7 @@ import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import { createMemory } from '../../common/memory.ts';
 import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { SourceStream } from '../../common/picture/render-canvas.ts';
+import { areBright, type BrightColours } from '../tools/bright-colours.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import {
   type ProbedMedia,
@@ -21,11 +22,13 @@ export interface SourceVersion {
   mtimeMs: number;
 }
 
+/** How colours are coded: in the words of FFmpeg's `scale`, or bright ones in those of a stream. */
+export type SourceColours = 'bt601' | 'bt709' | 'bt2020' | BrightColours;
+
 export interface Source extends SourceVersion {
   /** The picture, with its size in square pixels. */
   stream: SourceStream;
-  /** The colours' coding, in the words of FFmpeg's `scale`. */
-  matrix: 'bt601' | 'bt709' | 'bt2020';
+  colours: SourceColours;
   /** By how many degrees to the right FFmpeg turns the picture, as its camera was held. */
   turned: number;
   /** Pictures a second; 0 when unknown. */
@@ -34,7 +37,11 @@ export interface Source extends SourceVersion {
   duration?: number;
 }
 
-type PictureStream = ProbedStream & { color_space?: string; sample_aspect_ratio?: string };
+type PictureStream = ProbedStream & {
+  color_space?: string;
+  color_transfer?: string;
+  sample_aspect_ratio?: string;
+};
 
 export const readVersion = async (file: string): Promise<SourceVersion> => {
   const path = resolve(file);
@@ -49,7 +56,8 @@ const inSquarePixels = (picture: PictureStream): SourceStream => {
   return { ...picture, width: picture.width && Math.round(picture.width * stretch) };
 };
 
-const matrixOf = ({ color_space = '' }: PictureStream): Source['matrix'] => {
+const coloursOf = ({ color_space = '', color_transfer = '' }: PictureStream): SourceColours => {
+  if (areBright(color_transfer)) return color_transfer;
   if (color_space.startsWith('bt2020')) return 'bt2020';
   return ['bt470bg', 'smpte170m'].includes(color_space) ? 'bt601' : 'bt709';
 };
@@ -101,7 +109,7 @@ export const readSource = async (file: string): Promise<Source> => {
   return {
     ...version,
     stream: inSquarePixels(picture),
-    matrix: matrixOf(picture),
+    colours: coloursOf(picture),
     turned: fileRotation(picture),
     rate: playbackRate(picture),
     duration: Number(picture.duration) + pictureWait(picture, format) || undefined,

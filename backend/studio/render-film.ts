@@ -88,7 +88,7 @@ const renderCut = async (
   const start = shotStart(Number(row.start_in_file) || 0, speed);
   const { options, ...entry } = enterShot(source.path, start);
   const shot = {
-    ...{ canvas: quality.canvas, fps: FILM_FPS, speed, entry, matrix: source.matrix },
+    ...{ canvas: quality.canvas, fps: FILM_FPS, speed, entry, colours: source.colours },
     rate: source.rate,
     sourceSeconds: (frames / FILM_FPS) * speed,
   };

@@ -23,5 +23,8 @@ export const fitFilter = ({ width, height }: Canvas): string => {
 /** Makes a picture so wide, in the shape in which it is seen. */
 export const widthFilter = (width: number): string => `scale=${width}:round(${width}/dar)`;
 
+/** What a `scale` filter is told of its result. */
+export const HD_COLOURS = 'out_color_matrix=bt709:out_range=tv';
+
 /** Cameras sign their colours differently; a film has one signature. */
 export const SIGNED = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';

@@ -1,5 +1,6 @@
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { fitInto, playFilters } from '../../renders/shot-filters.ts';
+import type { SourceColours } from '../../renders/sources.ts';
 import { enterSound, FROM_START } from '../../tools/clip-entry.ts';
 import { SIGNED } from '../../tools/filters.ts';
 import type { MediaInput } from '../../tools/media-input.ts';
@@ -14,7 +15,7 @@ export interface ChapterFilm {
   path: string;
   hasAudio: boolean;
   /** The coding of its colours; without it they stay as they are. */
-  matrix?: string;
+  colours?: SourceColours;
   /** Pictures a second. */
   rate?: number;
 }
@@ -27,7 +28,7 @@ const onFrame = (seconds: number): number => Math.round(seconds * FILM_FPS) / FI
 const pictureChain = (
   { chapterIndex, sourceStart = 0, sourceEnd = Infinity }: JoinSegment,
   index: number,
-  { start, end, matrix, rate }: Range & Pick<ChapterFilm, 'matrix' | 'rate'>,
+  { start, end, colours, rate }: Range & Pick<ChapterFilm, 'colours' | 'rate'>,
 ): string => {
   // Recordings of phones end between two frames: the next would be seen one frame late.
   const from = onFrame(sourceStart + start);
@@ -40,7 +41,7 @@ const pictureChain = (
   return [
     `[${chapterIndex}:v]${first}`,
     ...others,
-    fitInto({ canvas: CANVAS, matrix }),
+    fitInto({ canvas: CANVAS, colours }),
     'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',
     'setsar=1',
     // A film's picture may end before its sound: all later chapters would be seen too early.
@@ -111,7 +112,7 @@ export const moviePictures = (
     ...segments.map((segment, index) =>
       pictureChain(segment, index, {
         ...(seen[index] as Range),
-        matrix: films[segment.chapterIndex]?.matrix,
+        colours: films[segment.chapterIndex]?.colours,
         rate: films[segment.chapterIndex]?.rate,
       }),
     ),
