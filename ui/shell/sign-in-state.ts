@@ -12,6 +12,7 @@ import { saveOpenFilm, tellOfUnfinishedFilm } from './open-film.ts';
 import { closeProjects } from './opening/open-project.ts';
 import { readResumeProduct } from './resume.ts';
 import { useOpenMovie } from './shown-movie.ts';
+import { showView } from './view.ts';
 
 /** Whether the window shows the sign-in screen or the application; null while that is unknown. */
 export const useSignedIn = create<{ signedIn: boolean | null }>(() => ({ signedIn: null }));
@@ -67,5 +68,7 @@ export const signOut = async (): Promise<void> => {
     return;
   }
   closeProjects();
+  // The next one to sign in, who may be another, begins where a film is made.
+  showView('product');
   become(false);
 };
