@@ -2,7 +2,7 @@ import { withWorkFile, workPath } from '../files/publish.ts';
 import { readSource } from '../renders/sources.ts';
 import { areBright, scaleFromBright } from '../tools/bright-colours.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg-paths.ts';
-import { SIGNED } from '../tools/filters.ts';
+import { HD_COLOURS, SIGNED } from '../tools/filters.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { type FFmpegRun, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
@@ -24,7 +24,8 @@ const SIZE = 'scale=-2:480';
 /** The service knows no brighter colours than those of HD. */
 const pictureFilters = async (source: string): Promise<string> => {
   const { colours = '' } = await readSource(source).catch(() => ({ colours: '' }));
-  return areBright(colours) ? `${scaleFromBright(SIZE, colours)},format=yuv420p,${SIGNED}` : SIZE;
+  if (!areBright(colours)) return SIZE;
+  return `${scaleFromBright(SIZE, colours)},scale=${HD_COLOURS},format=yuv420p,${SIGNED}`;
 };
 
 /** The service transcribes the camera's sound, so the proxy keeps a small track of it. */

@@ -5,10 +5,14 @@ import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
 import { isWholeMedia } from '../files/whole-media.ts';
-import { widthFilter } from '../tools/filters.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
-import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
+import {
+  enqueueFilmstrip,
+  FILMSTRIP_QUALITY,
+  FILMSTRIP_THUMB_W,
+  thumbnailScale,
+} from './picture-jobs.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
 import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
 
@@ -61,7 +65,7 @@ export const filmstripChannels: Feature = (app) => {
   ): Promise<FilmstripMeta> => {
     const spritePath = join(folder, 'sprite.jpg');
     const { rate, frameCount, cols, rows } = planSheet(duration);
-    const filter = `fps=${rate},${widthFilter(FILMSTRIP_THUMB_W)},tile=${cols}x${rows}`;
+    const filter = `fps=${rate},${await thumbnailScale(filePath)},tile=${cols}x${rows}`;
     const size = await publishFile(spritePath, async (work) => {
       await runFFmpeg({
         inputs: [{ file: filePath }],

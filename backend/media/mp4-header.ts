@@ -8,6 +8,7 @@ import {
   walkFileBoxes,
 } from '../../common/media/mp4-boxes.ts';
 import { withPieces } from '../files/read-pieces.ts';
+import type { BrightColours } from '../tools/bright-colours.ts';
 
 /** What a clip's own headers tell, for which no program has to be started. */
 
@@ -94,21 +95,27 @@ export const readMp4PictureDuration = (path: string): Promise<number | null> =>
 /** Phones give each picture a length of its own; that of an hour's film is no quick read any more. */
 const LONGEST_TABLE = 1 << 20;
 
-/** How many pictures a track has, and how long they all are in its own units. */
-const countPictures = async (media: Parent): Promise<{ count: number; length: number } | null> => {
+/** A table about a track's pictures, whole. */
+const tableOf = async (media: Parent, type: string): Promise<Uint8Array | null> => {
   let inside = media;
-  for (const type of ['minf', 'stbl']) {
-    const box = inside.parts.find((part) => part.type === type);
+  for (const step of ['minf', 'stbl']) {
+    const box = inside.parts.find((part) => part.type === step);
     if (!box) return null;
     inside = await openBox(media.read, box);
   }
-  const box = inside.parts.find(({ type }) => type === 'stts');
+  const box = inside.parts.find((part) => part.type === type);
   const size = box ? box.end - box.start : 0;
   const table = box && size <= LONGEST_TABLE && (await media.read(box.start, size));
-  if (!table || table.length < size) return null;
+  return table && table.length === size ? table : null;
+};
+
+/** How many pictures a track has, and how long they all are in its own units. */
+const countPictures = async (media: Parent): Promise<{ count: number; length: number } | null> => {
+  const table = await tableOf(media, 'stts');
+  if (!table) return null;
   const view = viewOf(table);
   const sum = { count: 0, length: 0 };
-  for (let at = 8; at + 8 <= size; at += 8) {
+  for (let at = 8; at + 8 <= table.length; at += 8) {
     const count = view.getUint32(at);
     sum.count += count;
     sum.length += count * view.getUint32(at + 4);
@@ -127,6 +134,17 @@ export const readMp4FrameRate = (path: string): Promise<number | null> =>
     const clock = picture && (await clockIn(picture, 'mdhd'));
     const pictures = picture && (await countPictures(picture));
     return clock && pictures?.length ? (pictures.count * clock.timescale) / pictures.length : null;
+  });
+
+const BRIGHT: Record<number, BrightColours> = { 16: 'smpte2084', 18: 'arib-std-b67' };
+
+/** Null for usual colours, and when the headers do not tell them; rejects when the file cannot be opened. */
+export const readMp4BrightColours = (path: string): Promise<BrightColours | null> =>
+  askMovies(path, async (movie) => {
+    const picture = await pictureIn(movie);
+    const table = Buffer.from((picture && (await tableOf(picture, 'stsd'))) ?? []);
+    const at = table.indexOf('colrncl');
+    return BRIGHT[at < 0 ? 0 : table.readUInt16BE(at + 10)] ?? null;
   });
 
 /**

@@ -1,4 +1,7 @@
+import { scaleFromBright } from '../tools/bright-colours.ts';
+import { widthFilter } from '../tools/filters.ts';
 import { createSlots } from '../tools/slots.ts';
+import { readMp4BrightColours } from './mp4-header.ts';
 
 /** Width of posters and of a filmstrip's tiles; the height follows the picture. */
 export const FILMSTRIP_THUMB_W = 320;
@@ -8,3 +11,10 @@ const FILMSTRIP_MAX_CONCURRENT = 2;
 
 /** Posters and filmstrips wait in one line, so that browsing footage never takes the whole machine. */
 export const enqueueFilmstrip = createSlots(FILMSTRIP_MAX_CONCURRENT);
+
+/** Fits a film's pictures into a thumbnail's width, and their colours into a screen's. */
+export const thumbnailScale = async (film: string): Promise<string> => {
+  const scale = widthFilter(FILMSTRIP_THUMB_W);
+  const colours = await readMp4BrightColours(film).catch(() => null);
+  return colours ? scaleFromBright(scale, colours) : scale;
+};

@@ -14,7 +14,7 @@ import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
-import { makeMedia, video } from '../../tests/support/media.ts';
+import { BRIGHT_COLOURS, filmPaper, makeMedia, video } from '../../tests/support/media.ts';
 import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { FAILS_WITHOUT_FRAMES, withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { killAllChildren } from '../tools/children.ts';
@@ -75,6 +75,12 @@ test('a clip of wide pixels has the shape in which it is seen', async () => {
   const seen = ['-v', 'error', '-show_entries', 'stream=width,height', '-of', 'csv=p=0'];
   const size = execFileSync('ffprobe', [...seen, (await poster(hdv)) ?? '']);
   expect(String(size).trim()).toBe('320,180');
+});
+
+test.each(BRIGHT_COLOURS)('paper that a phone filmed in %s is white, not grey', async (colours) => {
+  const picture = (await poster(await filmPaper(folder, colours))) ?? '';
+  const gray = ['-f', 'rawvideo', '-pix_fmt', 'gray', '-'];
+  expect(execFileSync('ffmpeg', ['-v', 'error', '-i', picture, ...gray])[0]).toBeGreaterThan(240);
 });
 
 test('a poster is made once and outlives its film', async () => {

@@ -7,10 +7,15 @@ import { addCache } from '../files/disk-room.ts';
 import { publishFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { isWholeMedia } from '../files/whole-media.ts';
-import { explicitRotationFilter, widthFilter } from '../tools/filters.ts';
+import { explicitRotationFilter } from '../tools/filters.ts';
 import { grabFrame } from './grab-frame.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
-import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
+import {
+  enqueueFilmstrip,
+  FILMSTRIP_QUALITY,
+  FILMSTRIP_THUMB_W,
+  thumbnailScale,
+} from './picture-jobs.ts';
 import { filmstripCachePath, forgetOlderPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 /** A frame from inside a film that is smaller than this is taken for black or broken. */
@@ -38,7 +43,7 @@ const drawPoster = async (
 ): Promise<void> => {
   const turned = rotation !== null;
   const turn = turned ? explicitRotationFilter(rotation) : '';
-  const filter = `${turn}${widthFilter(FILMSTRIP_THUMB_W)}`;
+  const filter = `${turn}${await thumbnailScale(filePath)}`;
   const output = ['-vf', filter, '-frames:v', '1', '-q:v', FILMSTRIP_QUALITY];
   for (const time of timesToTry(at)) {
     const entry = [

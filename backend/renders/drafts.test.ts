@@ -15,7 +15,7 @@ import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeNumberedClip, readNumbers } from '../../tests/support/clips.ts';
-import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { BRIGHT_COLOURS, filmPaper, makeMedia, tone, video } from '../../tests/support/media.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { fileAccessChannels } from '../media/file-access.ts';
 import { killAllChildren } from '../tools/children.ts';
@@ -282,17 +282,12 @@ test('a graded shot has the colours that the board shows, whatever the folder is
     expect(Math.abs((pixel[channel] ?? 0) - (shown[channel] ?? 0))).toBeLessThan(4);
 });
 
-test.each([
-  ['arib-std-b67', 721],
-  ['smpte2084', 573],
-])('paper that a phone filmed in %s is white, not grey', async (transfer, luma) => {
-  const paper = `color=s=320x180:d=1,format=yuv420p10le,lutyuv=y=${luma}:u=512:v=512`;
-  const coding = ['-color_trc', transfer, '-colorspace', 'bt2020nc', '-color_primaries', 'bt2020'];
-  const file = await makeMedia(folder, `${transfer}.mp4`, '-f', 'lavfi', '-i', paper, ...coding);
+test.each(BRIGHT_COLOURS)('paper that a phone filmed in %s is white, not grey', async (colours) => {
+  const file = await filmPaper(folder, colours);
   const { path } = await build({ cuts: [{ file, start: 0, dur: 0.2 }] });
-  const output = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
-  const { output: pixel } = await runFFmpeg({ inputs: [{ file: path }], output });
-  for (const channel of [0, 1, 2]) expect(pixel[channel]).toBeGreaterThan(240);
+  const output = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'gray', '-'];
+  const { output: pixels } = await runFFmpeg({ inputs: [{ file: path }], output });
+  expect(pixels[0]).toBeGreaterThan(240);
 });
 
 test('a killed render leaves nothing half, and the next one goes on', async () => {

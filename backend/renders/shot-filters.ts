@@ -36,7 +36,7 @@ export const fitInto = ({ canvas, colours }: Pick<Shot, 'canvas' | 'colours'>): 
   const fit = fitFilter(canvas);
   if (!colours) return `${fit}:out_range=tv`;
   if (!areBright(colours)) return `${fit}:in_color_matrix=${colours}:${HD_COLOURS}`;
-  return scaleFromBright(fit, colours);
+  return `${scaleFromBright(fit, colours)},scale=${HD_COLOURS}`;
 };
 
 /** The tables work on red, green and blue; the way back must be told, or the hues shift. */

@@ -1,5 +1,3 @@
-import { HD_COLOURS } from './filters.ts';
-
 /** Phones film brighter than a screen's white. Taken for usual colours, such pictures are grey. */
 
 /** The light of the value in variable 0, from 0 to 1, in nits. */
@@ -30,7 +28,7 @@ const FEWER_HUES = [
   ...['br=-0.0182', 'bg=-0.1006', 'bb=1.1187'],
 ].join(':');
 
-/** A `scale` filter, and after it the picture in the colours of HD. */
+/** A `scale` filter, and after it the picture in a screen's red, green and blue. */
 export const scaleFromBright = (scale: string, colours: BrightColours): string =>
   [
     `${scale}:in_color_matrix=bt2020`,
@@ -44,5 +42,4 @@ export const scaleFromBright = (scale: string, colours: BrightColours): string =
     ),
     `colorchannelmixer=${FEWER_HUES}`,
     onAll('maxval*pow(val/maxval,1/2.4)'),
-    `scale=${HD_COLOURS}`,
   ].join();

@@ -20,3 +20,18 @@ export const video = (seconds: number, size = '320x180'): string[] => [
 export const tone = (seconds: number): string[] => [
   ...['-f', 'lavfi', '-i', `sine=440:duration=${seconds}`],
 ];
+
+/** How bright a sheet of paper is, of 1023, where a screen's white is not the brightest. */
+const PAPER = { 'arib-std-b67': 721, smpte2084: 573 };
+
+export const BRIGHT_COLOURS = Object.keys(PAPER) as (keyof typeof PAPER)[];
+
+export const filmPaper = (folder: string, transfer: keyof typeof PAPER): Promise<string> => {
+  const grey = `lutyuv=y=${PAPER[transfer]}:u=512:v=512`;
+  return makeMedia(
+    folder,
+    `${transfer}.mp4`,
+    ...['-f', 'lavfi', '-i', `color=s=320x180:d=1,format=yuv420p10le,${grey}`],
+    ...['-color_trc', transfer, '-colorspace', 'bt2020nc', '-color_primaries', 'bt2020'],
+  );
+};
