@@ -142,7 +142,8 @@ test('files whose folder was renamed are looked for from Generate, and followed 
   );
   const reel = picker.state.getState();
   await vi.waitFor(() => expect([...page.disk.values()]).toMatchObject([{ reel }]));
-  page.disk.set('reel_other', { type: 'reel', reel });
+  const other = { name: `Reel · 12.5.2026 · ${reel.length}s`, savedAt: '2026-05-12T10:00:00Z' };
+  page.disk.set('reel_other', { ...other, type: 'reel', reel });
   await refreshProjects();
   const stop = followMovedReels(reels);
   folder = '/Ana & Tom';
@@ -152,6 +153,7 @@ test('files whose folder was renamed are looked for from Generate, and followed 
   const moved = { songPath: '/Ana & Tom/song.mp3', clips };
   await vi.waitFor(() => expect(reels.state.getState().snapshot).toMatchObject(moved));
   await vi.waitFor(() => expect(page.disk.get('reel_other')).toMatchObject({ reel: moved }));
+  expect(page.disk.get('reel_other')).toMatchObject({ name: other.name });
   stop();
 });
 

@@ -2,7 +2,7 @@ import { createStore } from 'zustand';
 import { errorMessage } from '../../../common/coded-error.ts';
 import { mapTexts } from '../../../common/map-texts.ts';
 import type { ReelProject, ReelSnapshot } from '../../../common/projects/reel-project.ts';
-import { savedAfter } from '../../../common/projects/times.ts';
+import { savedAfter, timeOf } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { missingFiles } from '../../media/missing-files.ts';
@@ -73,9 +73,7 @@ const recordOf = (id: string, reel: ReelSnapshot, outputPath?: string): ReelProj
   };
 };
 
-/** A reel that cannot be saved is made all the same: false says so. */
-const save = async (id: string, reel: ReelSnapshot, outputPath?: string): Promise<boolean> => {
-  const record = recordOf(id, reel, outputPath);
+const write = async (id: string, record: ReelProject): Promise<boolean> => {
   // Whoever writes next must know what this one wrote.
   listProject({ ...record, id });
   const isSaved = await desktopBridge()
@@ -84,6 +82,10 @@ const save = async (id: string, reel: ReelSnapshot, outputPath?: string): Promis
   if (!isSaved) await revertProjects();
   return Boolean(isSaved);
 };
+
+/** A reel that cannot be saved is made all the same: false says so. */
+const save = (id: string, reel: ReelSnapshot, outputPath?: string): Promise<boolean> =>
+  write(id, recordOf(id, reel, outputPath));
 
 const newReelId = (): string => `reel_${Date.now().toString(36)}`;
 
@@ -193,11 +195,16 @@ export const createLocalReels = () => {
     moveFiles: async (id: string, moved: ReadonlyMap<string, string>): Promise<void> => {
       const follow = (reel: ReelSnapshot) => mapTexts(reel, (text) => moved.get(text) ?? text);
       const { key, projectId, snapshot } = state.getState();
-      const stored = storedReel(id)?.reel;
       if (projectId === id && snapshot) {
         state.setState({ key: key + 1, snapshot: follow(snapshot) });
         timer.change();
-      } else if (stored) await save(id, follow(stored));
+        return;
+      }
+      const { id: _, ...stored }: Partial<ReelProject> = storedReel(id) ?? {};
+      if (!stored.reel) return;
+      // Its name tells the day on which its user last worked on it.
+      const savedAt = new Date(timeOf(stored.savedAt) + 1).toISOString();
+      await write(id, { ...stored, type: 'reel', reel: follow(stored.reel), savedAt });
     },
     follow: () => {
       window.addEventListener('beforeunload', saveLast);
