@@ -1,7 +1,14 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { access } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
 import type { Folders } from '../run.ts';
+
+const isThere = (folder: string): Promise<boolean> =>
+  access(folder).then(
+    () => true,
+    () => false,
+  );
 
 type UserFolders = Pick<Folders, 'userData'>;
 
@@ -42,7 +49,9 @@ export const clearKilledFilms = async ({ userData }: UserFolders): Promise<void>
   const own = notedIn(note);
   const found = existsSync(note) ? readFileSync(note, 'utf8').split('\n').filter(Boolean) : [];
   own.killed = found.filter((folder) => !own.written.includes(folder));
-  for (const folder of own.killed.filter(existsSync)) {
+  for (const folder of own.killed) {
+    // A drive across a network may take its time to answer.
+    if (!(await isThere(folder))) continue;
     await clearKilledWork(folder);
     own.killed = own.killed.filter((other) => other !== folder);
   }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
+import { errorCode } from '../../common/coded-error.ts';
 import { createMemory } from '../../common/memory.ts';
 
 const workFiles = new Set<string>();
@@ -54,10 +55,18 @@ const clearedFolders = createMemory<void>();
 export const clearKilledWork = (folder: string): Promise<void> =>
   clearedFolders(folder, () => removeWork(folder));
 
+/** What a disk answers that has lost what was written. */
+const LOST = new Set(['ENOSPC', 'EDQUOT', 'EIO']);
+
 /** Answers once the disk itself has what was written; fails when there was no room for it after all. */
 export const flushFile = async (path: string): Promise<void> => {
-  const file = await open(path, 'r+');
-  await file.sync().finally(() => file.close());
+  try {
+    const file = await open(path, 'r+');
+    await file.sync().finally(() => file.close());
+  } catch (error) {
+    // Drives across a network may not know how, and a copy is as write-protected as its film.
+    if (LOST.has(errorCode(error) ?? '')) throw error;
+  }
 };
 
 /** Not every system does that. */
