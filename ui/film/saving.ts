@@ -89,9 +89,10 @@ export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
       try {
         await tell(still);
       } catch {
+        if (!still()) return;
+        startOver();
         // There may be room again before the next change.
-        if (still()) startOver();
-        if (still() && !isDue) timer.retry();
+        if (!isDue) timer.retry();
       }
     }
     if (still()) writing = null;

@@ -52,7 +52,7 @@ const createKeptValue = <Value>(
       if (sent === value) isWritten = true;
     } catch {
       // The storage told the user; there may be room again before the next change.
-      timer.retry();
+      if (!isWritten) timer.retry();
     }
   };
   const timer = createSaveTimer(write);
