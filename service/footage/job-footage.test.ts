@@ -31,6 +31,6 @@ test('the same view from two cameras is known by its picture', async () => {
     await film('arch-darker.mp4', 'black', 'x=22:y=11:w=40:h=60'),
   ];
   expect([...viewsAlike(seen).values()]).toEqual(['arch.mp4', 'table.mp4', 'arch.mp4']);
-  const scanned = new Map([['arch.mp4', 'group 0']]);
+  const scanned = new Map([['arch-darker.mp4', 'group 0']]);
   expect([...viewsAlike(seen, scanned).values()]).toEqual(['group 0', 'table.mp4', 'group 0']);
 });

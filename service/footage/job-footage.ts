@@ -47,8 +47,8 @@ const readAlike = async (job: Job, files: Files): Promise<Map<string, string>> =
 const SAME_VIEW = 0.95;
 
 /**
- * Names what each source shows: the group that the scan put it in, or else the first source with the same
- * picture in its middle. The scan takes the day in parts, and wants all of a clip to be the same.
+ * Names what each source shows: the group that the scan put it in, or one with the same picture in its
+ * middle, or else the first of those. The scan takes the day in parts, and wants all of a clip to be the same.
  */
 export const viewsAlike = (
   sources: { file: string; watched: Watched }[],
@@ -60,9 +60,9 @@ export const viewsAlike = (
   }));
   return new Map(
     views.map(({ file, sketch }) => {
-      const first =
-        views.find((view) => compareSketches(view.sketch, sketch) > SAME_VIEW)?.file ?? '';
-      return [file, scanned.get(file) ?? scanned.get(first) ?? first];
+      const alike = views.filter((view) => compareSketches(view.sketch, sketch) > SAME_VIEW);
+      const known = [file, ...alike.map((view) => view.file)].find((name) => scanned.has(name));
+      return [file, scanned.get(known ?? '') ?? alike[0]?.file ?? ''];
     }),
   );
 };

@@ -10,9 +10,11 @@ export const MOST_CLIPS = 500;
 export const hasTooManyClips = (files: FootageFile[], sections: Section[]): boolean =>
   withHeldTags(files, sections).filter(({ tag }) => tag).length > MOST_CLIPS;
 
-/** Long recordings have many moments, and are worth the most. */
-const worthOf = (units: readonly ReviewUnit[]): number =>
-  units.reduce((sum, { potential, recommend }) => sum + potential * (recommend ? 2 : 1), 0);
+/** Long recordings have many moments, and are worth more; nothing is worth as much as a marked one. */
+const worthOf = ({ moments }: FootageFile, units: readonly ReviewUnit[]): number =>
+  moments?.length
+    ? Number.MAX_VALUE
+    : units.reduce((sum, { potential, recommend }) => sum + potential * (recommend ? 2 : 1), 0);
 
 /** Going on by this share of a whole, and around, one comes to all its parts alike. */
 const EVEN_STEP = (Math.sqrt(5) - 1) / 2;
@@ -30,7 +32,7 @@ export const bestClips = <Clip extends FootageFile>(
   const ranked = files
     .filter(({ tag }) => tag)
     .map((file, place) => {
-      const worth = worthOf(qualityUnitsOfFile(units, file));
+      const worth = worthOf(file, qualityUnitsOfFile(units, file));
       return { file, worth, turn: (place * EVEN_STEP) % 1 };
     })
     .sort((a, b) => b.worth - a.worth || a.turn - b.turn)
