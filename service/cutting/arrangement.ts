@@ -90,6 +90,16 @@ export const arrange = async (
     [order[a], order[b]] = [order[b] as Moment, order[a] as Moment];
   };
 
+  /** A jump back in one clip looks like a mistake: among the places that it has, it runs forwards. */
+  const tellForwards = () => {
+    for (let a = 0; a < order.length; a++)
+      for (let b = a + 1; b < order.length; b++) {
+        const [first, later] = [order[a] as Moment, order[b] as Moment];
+        const isBackwards = first.source === later.source && first.start > later.start;
+        if (isBackwards && fits(later, a) && fits(first, b)) swap(a, b);
+      }
+  };
+
   let isBetter = true;
   for (let round = 0; isBetter && round < MOST_ROUNDS; round++) {
     isBetter = false;
@@ -104,6 +114,7 @@ export const arrange = async (
       await breathe();
     }
   }
+  tellForwards();
   return slots.map((slot, place) => {
     const moment = order[place] as Moment;
     const length = needed(moment, place);

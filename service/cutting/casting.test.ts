@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Source } from '../footage/moments.ts';
+import { rate } from '../footage/watching.ts';
 import type { Slot } from '../songs/cut-map.ts';
 import { arrange } from './arrangement.ts';
 import { castSlots } from './casting.ts';
@@ -135,6 +136,17 @@ test('neighbours differ in clip, size and movement, and strong music gets strong
   const shots = (await castSlots(slots(6, 6), [wild, calm])) ?? [];
   const toMusic = await arrange(shots, [wild, calm], (start) => (start === 0 ? 0 : 1));
   expect(fileOf(toMusic)).toEqual(['calm', 'wild']);
+});
+
+test('a clip is never told backwards, however strong the music', async () => {
+  const take = source('take', 60);
+  const shots = slots(6, 6, 6, 6, 6, 6).map((slot, place) => {
+    const [start, end] = [place * 10, place * 10 + 3];
+    const moment = { ...rate(take.watched, start, end), source: take, start, end };
+    return { slot, moment: { ...moment, movement: 1 - (place % 2) } };
+  });
+  const told = await arrange(shots, [take], (start) => (start / 3) % 2);
+  expect(told.map(({ moment }) => moment.start)).toEqual([0, 10, 20, 30, 40, 50]);
 });
 
 test('a film without sections tells all of the day, though its party is the sharpest', async () => {
