@@ -8,10 +8,11 @@ import type { RenderPlan } from '../../common/films/render-plan.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeNumberedClip } from '../../tests/support/clips.ts';
-import { makeMedia, tone } from '../../tests/support/media.ts';
+import { filmPaper, makeMedia, tone } from '../../tests/support/media.ts';
 import { readXmeml } from '../../tests/support/read-timeline.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { probeMedia } from '../tools/probe-media.ts';
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { hdFilmChannels } from './hd-films.ts';
 
 const app = testApplication();
@@ -98,6 +99,16 @@ test.each([
   const outPath = join(films, `upright-${version}.mp4`);
   await render({ spec, outPath, clipMap: { 'U.MP4': file } });
   expect(await pictureOf(outPath)).toMatchObject({ width, height });
+});
+
+test('paper that a phone filmed brighter than a screen’s white is white', async () => {
+  const outPath = join(films, 'paper.mp4');
+  const paper = await filmPaper(folder, 'arib-std-b67');
+  const clipMap = { ...requestFor().clipMap, 'C0001.mp4': paper };
+  expect(await render({ clipMap, outPath })).toMatchObject({ ok: true });
+  const output = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'gray', '-'];
+  const { output: pixels } = await runFFmpeg({ inputs: [{ file: outPath }], output });
+  expect(pixels[0]).toBeGreaterThan(240);
 });
 
 test('without a path the film takes a free name among the downloads', async () => {

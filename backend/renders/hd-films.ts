@@ -17,6 +17,7 @@ import { clearKilledWork } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
+import { withBrightClips } from './bright-plan.ts';
 import { writeFilmTimeline } from './film-timeline.ts';
 import { findInputs, PlanRefused, readRenderPlan } from './render-plan.ts';
 import { runOnOriginals } from './run-on-originals.ts';
@@ -39,8 +40,9 @@ const encode = async (
   onProgress: (fraction: number) => void,
 ): Promise<number> => {
   const { map_v = '[final]:v', map_a = '0:a' } = plan;
-  const graph = ['-filter_complex', plan.filter_complex, '-map', map_v, '-map', map_a];
-  const output = [...graph, ...QUALITY, film];
+  const graph = await withBrightClips(plan.filter_complex, inputs);
+  const maps = ['-map', map_v, '-map', map_a];
+  const output = ['-filter_complex', graph, ...maps, ...QUALITY, film];
   const { output_sec: seconds } = plan;
   await runOnOriginals({ inputs, output, seconds, onProgress, stallMs: STALL_MS });
   if (!usableCachedMovie(film)) throw new Error('No output was produced');
