@@ -12,7 +12,7 @@ import { isFilmThere } from '../deliveries/written-films.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { ceremonyHdRenderChannels } from './ceremony-hd-render.ts';
-import { recorderSpans } from './ceremony-sound.ts';
+import { mainSound, recorderSpans } from './ceremony-sound.ts';
 import { findCutFiles } from './cut-files.ts';
 import { localSourcePath } from './multicam-sources.ts';
 
@@ -187,6 +187,21 @@ test('sound goes on while the recorder does, and breaks between rounds', () => {
       [10, 5],
       [15, 5],
     ],
+  ]);
+});
+
+test('while the camera that is heard stood still another one is', () => {
+  const files = {
+    offsets: { a1: 0, a2: 30, b: 5 },
+    durations: { a1: 20, a2: 20, b: 40 },
+    ...{ cameraAudio: ['a1', 'a2'], mains: ['a1', 'a2'], backups: ['b'] },
+  };
+  const segments = [{ src: 'a1', in: 0, dur: 50, recIn: 0 }];
+  const heard = mainSound({ segments, sync: files, fileOf: (name = '') => name }, 50);
+  expect(heard.map(({ file, start, end, srcIn }) => [file, start, end, srcIn])).toEqual([
+    ['a1', 0, 20, 0],
+    ['b', 20, 30, 15],
+    ['a2', 30, 50, 0],
   ]);
 });
 

@@ -4,6 +4,7 @@ import {
   ROOM_TONE_GAIN,
 } from '../../common/films/multicam-cut.ts';
 import type { GainEnvelope } from '../../common/films/timeline-slices.ts';
+import { heardFirst } from '../../common/sound/heard-first.ts';
 import { followEnvelope } from '../timelines/sources/raised-sound.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { layeredSound, type SoundPiece } from '../tools/sound-track.ts';
@@ -53,21 +54,30 @@ const pieceFrom = (
   ...{ file, start: place.start + Math.max(0, -from), end: place.end, srcIn: Math.max(0, from) },
 });
 
-/** The camera that stands in for a recorder, file after file; else the one that is seen. */
+/**
+ * The camera that stands in for a recorder, file after file, and another one while it stood still; where
+ * none does, the one that is seen.
+ */
 const cameraPieces = ({ src, recIn = 0, dur, start, ...span }: Span, sound: CeremonySound) => {
-  const { cameraAudio = [], offsets = {}, durations = {} } = sound.sync;
+  const { cameraAudio = [], mains = [], backups = [] } = sound.sync;
+  const { offsets = {}, durations = {}, drift = {} } = sound.sync;
   const shift = start - recIn;
-  const heard = cameraAudio
-    .flatMap((name) => {
-      const file = sound.fileOf(name);
-      const begin = offsets[name] ?? Number.NaN;
-      const from = Math.max(recIn, begin);
-      const to = Math.min(recIn + dur, begin + (durations[name] ?? 0));
-      const place = { start: from + shift, end: to + shift };
-      return file && to > from ? [pieceFrom(file, from - begin, place)] : [];
-    })
-    .sort((a, b) => a.start - b.start);
-  if (heard.length > 0) return heard;
+  const others = cameraAudio.length > 0 ? [...mains, ...backups] : [];
+  const running = [...new Set([...cameraAudio, ...others])].flatMap((name) => {
+    const file = sound.fileOf(name);
+    const begin = offsets[name];
+    const scale = 1 + (drift[name] ?? 0);
+    if (!file || begin === undefined) return [];
+    return { file, scale, start: begin, end: begin + scale * (durations[name] ?? 0) };
+  });
+  const heard = heardFirst({ start: recIn, end: recIn + dur }, running);
+  if (heard.length > 0)
+    return heard.map(({ source, ...place }) =>
+      pieceFrom(source.file, (place.start - source.start) / source.scale, {
+        start: place.start + shift,
+        end: place.end + shift,
+      }),
+    );
   const seen = sound.fileOf(src);
   return seen ? [pieceFrom(seen, span.in, { start, end: start + dur })] : [];
 };

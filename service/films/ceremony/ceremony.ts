@@ -7,6 +7,7 @@ import {
   type ReviewRange,
   ROOM_TONE_GAIN,
 } from '../../../common/films/multicam-cut.ts';
+import { heardFirst } from '../../../common/sound/heard-first.ts';
 import { resultKey, uploadKey } from '../../jobs/job.ts';
 import type { MakeJob } from '../../jobs/jobs.ts';
 import { finite, recordOf } from '../../requests/fields.ts';
@@ -17,7 +18,7 @@ import { type CeremonyWish, type PlacedCameras, placeCameras, readWish } from '.
 import { type CeremonyCut, planCut } from './plan-cut.ts';
 import { renderCut } from './render-cut.ts';
 
-/** Recordings where they lie under the cut. */
+/** Recordings where they lie under the cut, each where none of those before it ran. */
 const piecesOf = (
   recordings: string[],
   { map }: PlacedCameras,
@@ -25,27 +26,31 @@ const piecesOf = (
   pathOf: (file: string) => string,
 ): SoundPiece[] => {
   const seconds = segments.reduce((sum, { dur }) => sum + dur, 0);
-  return recordings
-    .flatMap((file): SoundPiece[] => {
-      const offset = map.offsets[file];
-      if (offset === undefined) return [];
-      const speed = 1 / (1 + (map.drift[file] ?? 0));
-      const start = Math.max(0, offset - t0);
-      const end = Math.min(seconds, offset - t0 + (map.durations[file] ?? 0) / speed);
-      const srcIn = Math.max(0, (t0 + start - offset) * speed);
-      return end > start ? [{ file: pathOf(file), start, end, srcIn, speed }] : [];
-    })
-    .sort((a, b) => a.start - b.start);
+  const running = recordings.flatMap((file) => {
+    const offset = map.offsets[file];
+    if (offset === undefined) return [];
+    const speed = 1 / (1 + (map.drift[file] ?? 0));
+    const start = offset - t0;
+    return { file, speed, start, end: start + (map.durations[file] ?? 0) / speed };
+  });
+  return heardFirst({ start: 0, end: seconds }, running).map(({ source, start, end }) => {
+    const { file, speed } = source;
+    return { file: pathOf(file), start, end, srcIn: (start - source.start) * speed, speed };
+  });
 };
 
-/** The recorder all along, or the files of the camera that stands in for it; below it the tone of the room. */
+/**
+ * The recorder all along, or the camera that stands in for it and another one while that stood still;
+ * below it the tone of the room.
+ */
 const soundOf = (
-  { recorder, cameraAudio, ambience }: CeremonyWish,
+  { recorder, cameraAudio, cameras, ambience }: CeremonyWish,
   placed: PlacedCameras,
   cut: CeremonyCut,
   pathOf: (file: string) => string,
 ): SoundPiece[][] => {
-  const voices = piecesOf(recorder ? [recorder] : cameraAudio, placed, cut, pathOf);
+  const ofCameras = new Set([...cameraAudio, ...cameras.flatMap(({ files }) => files)]);
+  const voices = piecesOf(recorder ? [recorder] : [...ofCameras], placed, cut, pathOf);
   const room = piecesOf(ambience, placed, cut, pathOf);
   return [voices, room.map((piece) => ({ ...piece, gain: ROOM_TONE_GAIN }))];
 };
