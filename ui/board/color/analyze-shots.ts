@@ -1,22 +1,14 @@
 import type { ColorGrade } from '../../../common/picture/color-grade.ts';
-import { desktopBridge } from '../../bridge.ts';
-import { loadPosterImage } from '../../media/posters/graded-poster.ts';
-import { loadPoster, posterCache } from '../../media/posters/poster-cache.ts';
 import { autoColorFromImage } from '../model/auto-color.ts';
-import { middleOf, type ShotPicture } from '../model/shot-picture.ts';
+import type { ShotPicture } from '../model/shot-picture.ts';
+import { loadShotStill } from '../playback/shot-still.ts';
 
 const WIDTH = 160;
 const HEIGHT = 90;
 
 const analyze = async (picture: ShotPicture): Promise<ColorGrade | null> => {
-  const { path, rotation } = picture;
-  const url = await loadPoster(posterCache, desktopBridge(), {
-    path,
-    at: middleOf(picture),
-    rotation,
-  });
-  if (!url) return null;
-  const image = await loadPosterImage(url);
+  const image = await loadShotStill(picture);
+  if (!image) return null;
   const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d', { willReadFrequently: true });
   context?.drawImage(image, 0, 0, WIDTH, HEIGHT);
   const pixels = context?.getImageData(0, 0, WIDTH, HEIGHT);

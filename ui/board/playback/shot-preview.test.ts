@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ShotPicture } from '../model/shot-picture.ts';
 import { createShotPreview } from './shot-preview.ts';
+import { loadShotStill } from './shot-still.ts';
+
+vi.mock('./shot-still.ts', () => ({ loadShotStill: vi.fn(async () => null) }));
 
 /** What a canvas shows is told by its width: there is none in this place. */
 const canvas = () => {
@@ -77,6 +80,16 @@ test('a tile that the pointer only crosses leaves the last shot in a viewer with
   await vi.advanceTimersByTimeAsync(1000);
   expect(viewer.width).toBe(4);
   expect(preview.state.getState()).toMatchObject({ shot: { name: 'a.mp4' }, time: 1 });
+});
+
+test('a format that nothing here decodes is seen by the picture of its shot', async () => {
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 320, height: 180 }));
+  vi.mocked(loadShotStill).mockResolvedValueOnce({} as HTMLImageElement);
+  Object.assign(window.desktopBridge ?? {}, { scrubOpen: async () => null });
+  const { viewer, preview } = openViewer();
+  preview.show(shot('prores.mov'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(viewer.width).toBe(320);
 });
 
 test('the last shot does not stand for one that takes long to open', async () => {

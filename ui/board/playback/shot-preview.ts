@@ -12,6 +12,7 @@ import {
 } from '../../media/scrub/hover-scrub.ts';
 import { paintScrubFrame } from '../../media/scrub/paint-scrub-frame.ts';
 import type { ShotPicture } from '../model/shot-picture.ts';
+import { loadShotStill } from './shot-still.ts';
 
 export interface PreviewState {
   /** Null while the viewer shows the film. */
@@ -158,6 +159,16 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
     if (viewer) viewer.width = 0;
   };
 
+  /** For what cannot be decoded here, as many cameras' best formats cannot. */
+  const showStill = async (shot: ShotPicture): Promise<void> => {
+    const still = await loadShotStill(shot).catch(() => null);
+    const bitmap = still && (await createImageBitmap(still));
+    if (state.getState().shot !== shot) return;
+    if (bitmap) paint(shot, { bitmap, rotation: 0 });
+    // The frame that is still there belongs to another shot.
+    else forget();
+  };
+
   const open = async (shot: ShotPicture, at: number, dwell: boolean): Promise<void> => {
     share = at;
     refinements = 0;
@@ -166,11 +177,7 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
     fading = setTimeout(() => isFilmed(shot) || forget(), STALE_MS);
     const opened = await openHoverScrub(shot.path, WIDTH, { dwell, rotation: shot.rotation });
     if (state.getState().shot !== shot) return;
-    if (!opened) {
-      // The frame that is still there belongs to another shot.
-      if (!dwell) forget();
-      return;
-    }
+    if (!opened) return showStill(shot);
     session = opened;
     drawSoon();
     if (opened.engine === 'ipc' && shot.span <= READ_AHEAD_SECONDS) await readAhead(shot);
