@@ -4,7 +4,7 @@ import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { moveRowsInUse } from '../../kit/moving-rows.ts';
-import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { useAreListsLoading, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { playFile } from '../../projects/results/reveal.ts';
 import { fileManager } from '../../shared/file-manager.ts';
 import { openProject } from '../opening/open-project.ts';
@@ -111,13 +111,16 @@ interface Props {
 /** Who has a film, who waits for one, and who is still to be sent theirs. */
 export const Couples = ({ projects, book }: Props) => {
   const { couples, films, totals, shown, search, setSearch } = useCouples(projects, book);
+  const isLoading = useAreListsLoading();
   return (
     <>
       <header>
         <h2>Couples</h2>
-        <p>
-          {countWeddings(totals.weddings)} · {totals.delivered} delivered
-        </p>
+        {(couples.length > 0 || !isLoading) && (
+          <p>
+            {countWeddings(totals.weddings)} · {totals.delivered} delivered
+          </p>
+        )}
         {couples.length > 0 && <FindCouple search={search} onSearch={setSearch} />}
       </header>
       {couples.length === 0 ? (
