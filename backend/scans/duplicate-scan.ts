@@ -2,6 +2,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { addCache } from '../files/disk-room.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
@@ -91,13 +92,17 @@ const uniqueTime = (): number => {
 };
 
 export const duplicateScanChannels: Feature = ({ folders }) => {
+  const stills = join(folders.userData, 'dup-frame-cache-v1');
   const sheets = join(folders.userData, 'dup-scan-frames');
+  addCache(stills);
+  // Once they have gone up, nobody needs them.
+  addCache(join(sheets, 'sheets'));
   return {
     'dup-extract-frames': async ({ page }, { files, scanId }) => {
       try {
         return await extractFrames({
           files: (files ?? []).filter(({ path }) => path),
-          cacheDir: join(folders.userData, 'dup-frame-cache-v1'),
+          cacheDir: stills,
           probe,
           extract,
           extractRange,
