@@ -1,13 +1,16 @@
+import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { QualityReview, ReviewUnit } from '../../../common/films/footage-scan.ts';
-import type { Section } from '../../../common/films/sections.ts';
 import { withHeldTags } from './file-tags.ts';
 import { qualityUnitsOfFile, remapDuplicateNameUnits } from './quality-review.ts';
 
 /** The service makes no film of more. */
 export const MOST_CLIPS = 500;
 
-export const hasTooManyClips = (files: FootageFile[], sections: Section[]): boolean =>
+export const hasTooManyClips = ({
+  files,
+  sections,
+}: Pick<FlowState, 'files' | 'sections'>): boolean =>
   withHeldTags(files, sections).filter(({ tag }) => tag).length > MOST_CLIPS;
 
 /** Long recordings have many moments, and are worth more; nothing is worth as much as a marked one. */

@@ -130,9 +130,8 @@ export const createTagStep = (flow: Flow): TagStep => {
     if (chapter && (!chapter.ready || isBusy() || !hasTags(film.getState()))) return;
     if ((await checkFrameRates(options)) !== 'allowed' || check() === 'running') return;
     if (check() !== 'done') return retryScans();
-    const { files, sections } = film.getState();
-    if (!hasTags({ files, sections })) return state.setState({ asksForTags: true });
-    if (hasTooManyClips(files, sections)) return drawAttention('capacity');
+    if (!hasTags(film.getState())) return state.setState({ asksForTags: true });
+    if (hasTooManyClips(film.getState())) return drawAttention('capacity');
     if (!(await prepareCuts()) || !isOpen) return;
     if (missing.shortages().length === 0) return flow.continueToFilm();
     missing.reveal();
