@@ -12,8 +12,7 @@ const sourceOf = (file: string, section: string, duration: number): Source => {
 };
 
 /** Of so many seconds of music, and so many of each section's clips. */
-const filmOf = async (seconds: number, lengths: number[][], settings = {}) => {
-  const bpm = 184;
+const filmOf = async (seconds: number, lengths: number[][], settings = {}, bpm = 184) => {
   const beats = Array.from({ length: (seconds * bpm) / 60 }, (_, beat) => (beat * 60) / bpm);
   const sources = lengths.flatMap((own, place) =>
     own.map((length, at) => sourceOf(`${place}.${at}`, `${place}`, length)),
@@ -32,14 +31,15 @@ const filmOf = async (seconds: number, lengths: number[][], settings = {}) => {
   return castFilm({ settings, music, sections, footage: [], sources });
 };
 
-test.each<[number, number[][]]>([
+test.each<[number, number[][], number?]>([
   [30, [[40], [12, 12, 12]]],
   [24, [[12], [12], [12]]],
   [48, [[9], [20, 15], [10, 10, 10]]],
   [60, [[7], Array(12).fill(6)]],
   [20, [[21], [3]]],
-])('of few clips a film holds its shots longer: %d seconds of %j', async (seconds, lengths) => {
-  const shots = await filmOf(seconds, lengths);
+  [36, [[10], [12], [90]], 92],
+])('of few clips a film holds its shots longer: %d s of %j', async (seconds, lengths, bpm) => {
+  const shots = await filmOf(seconds, lengths, {}, bpm);
   const shown = shots.map(({ slot, moment }) => {
     const length = slot.end - slot.start;
     return { file: moment.source.file, length, from: moment.start, to: moment.start + length };

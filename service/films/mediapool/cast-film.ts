@@ -5,7 +5,7 @@ import { type Footage, refuseSection } from '../../footage/job-footage.ts';
 import type { Source } from '../../footage/moments.ts';
 import type { Fields } from '../../requests/fields.ts';
 import { buildContract, type Slot } from '../../songs/cut-map.ts';
-import { holdShots, isScarce, stumbles, withinFootage } from './scarce-footage.ts';
+import { cutWithinFootage, holdShots, isScarce, stumbles } from './scarce-footage.ts';
 import type { SectionClips } from './section-clips.ts';
 import type { Soundtrack } from './soundtrack.ts';
 
@@ -20,12 +20,11 @@ export type FilmMaterial = {
 
 const cutMusic = ({ music, sections, sources }: FilmMaterial): Slot[] => {
   const { duration, rhythm, turns, joins } = music;
-  const contract = buildContract({
-    ...{ song: '', duration, ...rhythm, turns, joins },
-    ...{ sections: withinFootage(sections, sources), kinds: {} },
-    ...{ trailingSilence: 0, silences: [] },
+  const plan = { song: '', duration, ...rhythm, turns, joins, kinds: {} };
+  return cutWithinFootage(sections, sources, (sections) => {
+    const contract = buildContract({ ...plan, sections, trailingSilence: 0, silences: [] });
+    return contract.slots as Slot[];
   });
-  return contract.slots as Slot[];
 };
 
 /** A moment for every cut of the music, section by section, in the film's order. */

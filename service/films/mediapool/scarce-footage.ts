@@ -9,16 +9,20 @@ import type { SectionClips } from './section-clips.ts';
 
 const sum = (values: number[]): number => values.reduce((all, value) => all + value, 0);
 
-/** Cuts fall on beats: a section may end up a little longer than it was to be. */
-const SPARE_SECONDS = 1;
+const secondsOf = ({ files }: SectionClips, sources: Source[]): number => {
+  const own = sources.filter(({ file }) => files.includes(file));
+  return sum(own.map(({ watched }) => watched.duration));
+};
 
-/** A section lasts no longer than its clips; the others take over the rest of its music. */
-export const withinFootage = (sections: SectionClips[], sources: Source[]): SectionClips[] => {
-  const most = sections.map(({ files }) => {
-    const own = sources.filter(({ file }) => files.includes(file));
-    const seconds = sum(own.map(({ watched }) => watched.duration));
-    return Math.max(MOMENT_SECONDS, seconds - SPARE_SECONDS);
-  });
+/** A section lasts no longer than its clips but for `spare` seconds; the others take over the rest. */
+const withinFootage = (
+  sections: SectionClips[],
+  sources: Source[],
+  spare: number,
+): SectionClips[] => {
+  const most = sections.map((section) =>
+    Math.max(MOMENT_SECONDS, secondsOf(section, sources) - spare),
+  );
   const total = (sections.at(-1)?.end ?? 0) - (sections[0]?.start ?? 0);
   // Where all together do not last, each is longer in the same measure.
   const stretch = Math.max(1, total / sum(most));
@@ -39,9 +43,27 @@ export const withinFootage = (sections: SectionClips[], sources: Source[]): Sect
   });
 };
 
-const SHORTEST_SHOT = 1;
-
 const lengthOf = ({ start, end }: Slot): number => end - start;
+
+/** Cuts fall on bars: a section may end up a little longer than it was to be, or by most of a bar. */
+const SPARE_SECONDS = [1, 2, 3];
+
+/** Cuts the music so that no section lasts longer than its clips, as far as there are enough. */
+export const cutWithinFootage = (
+  sections: SectionClips[],
+  sources: Source[],
+  cut: (sections: SectionClips[]) => Slot[],
+): Slot[] => {
+  const tries = SPARE_SECONDS.map((spare) => cut(withinFootage(sections, sources, spare)));
+  const isEnough = (slots: Slot[]) =>
+    sections.every((section) => {
+      const own = slots.filter((slot) => slot.section === section.id);
+      return sum(own.map(lengthOf)) <= secondsOf(section, sources);
+    });
+  return tries.find(isEnough) ?? tries[0] ?? [];
+};
+
+const SHORTEST_SHOT = 1;
 
 /** What is seen of a source, which may be less than the moment that was chosen. */
 type Stretch = { source: Source; start: number; end: number };
