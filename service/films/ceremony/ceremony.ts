@@ -69,6 +69,23 @@ const leftOut = (
   return [{ start: 0, end: segments[0]?.dur ?? 0, reason, severity: 'warning' }];
 };
 
+/** Seconds. */
+const MISSED = 10;
+
+/** The film has no pictures from before its sound: who switched the recorder on late reads why. */
+const missedBefore = (
+  { recorder }: CeremonyWish,
+  { cameras }: PlacedCameras,
+  { segments }: CeremonyCut,
+): ReviewRange[] => {
+  const mains = cameras.flatMap(({ isMain, files }) => (isMain ? files : []));
+  const seconds = Math.round(-Math.min(...mains.map(({ start }) => start)));
+  if (!recorder || !(seconds >= MISSED)) return [];
+  const time = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+  const reason = `The sound recorder began ${time} after the main camera, and the film begins with it`;
+  return [{ start: 0, end: segments[0]?.dur ?? 0, reason, severity: 'warning' }];
+};
+
 /** Cuts a ceremony from several cameras, on the sound of its recorder. */
 const makeCeremony =
   (files: Files): MakeJob =>
@@ -91,7 +108,11 @@ const makeCeremony =
 
     report(46, 'Choosing the cameras');
     const cut = planCut({ ...placed, fps: FILM_FPS });
-    const reviewRanges = [...leftOut(wish, placed, cut), ...cut.reviewRanges];
+    const reviewRanges = [
+      ...missedBefore(wish, placed, cut),
+      ...leftOut(wish, placed, cut),
+      ...cut.reviewRanges,
+    ];
     const turns = recordOf(job.settings.rotTags);
     let position = cut.t0;
     const segments = cut.segments.map((segment): MulticamSegment => {

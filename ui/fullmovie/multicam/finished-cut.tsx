@@ -94,7 +94,7 @@ const Moments = ({ result }: { result: ChapterResult }) => {
       </summary>
       <ul>
         {ranges.map(({ start, end, reason }) => (
-          <li key={`${start}-${end}`}>
+          <li key={`${start} ${reason}`}>
             <span>{[start, end].map(formatClockRounded).join('–')}</span>
             {reasonText(reason)}
           </li>
