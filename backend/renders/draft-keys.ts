@@ -14,7 +14,7 @@ const RENDERER_VERSION = 7;
 
 export const cutKey = (
   { width, height }: Canvas,
-  { path, size, mtimeMs, colours }: Source,
+  { path, size, mtimeMs, colours, isInterlaced }: Source,
   { start, dur, speed, sourceDur, rotation, color }: DraftBuildCut,
 ): string =>
   veloranTimelineHash({
@@ -28,8 +28,9 @@ export const cutKey = (
     sourceDur: sourceDur && sourceDur > 0 ? sourceDur : null,
     rotation: rotation ?? null,
     ...(hasColor(color) && { color: normalizeColor(color) }),
-    // Earlier cuts of such sources are grey.
+    // Earlier cuts of such sources are grey, or have teeth.
     ...(areBright(colours) && { colours }),
+    ...(isInterlaced && { isInterlaced }),
   });
 
 export const sectionKey = (sectionId: string, cutKeys: string[]): string =>

@@ -290,6 +290,16 @@ test.each(BRIGHT_COLOURS)('paper that a phone filmed in %s is white, not grey', 
   expect(pixels[0]).toBeGreaterThan(240);
 });
 
+test('what moved between the halves of a camcorder’s picture has no teeth', async () => {
+  const flicker = "color=s=320x180:r=50:d=1,geq=lum='20+mod(N*37,200)':cb=128:cr=128";
+  const halves = ['-vf', 'interlace=lowpass=0', '-flags', '+ilme+ildct', '-x264opts', 'tff=1'];
+  const file = await makeMedia(folder, 'halves.mp4', '-f', 'lavfi', '-i', flicker, ...halves);
+  const { path } = await build({ cuts: [{ file, start: 0.2, dur: 0.2 }] });
+  const output = ['-vf', 'crop=2:16,format=gray', '-frames:v', '1', '-f', 'rawvideo', '-'];
+  const { output: rows } = await runFFmpeg({ inputs: [{ file: path }], output });
+  expect(Math.max(...rows) - Math.min(...rows)).toBeLessThan(8);
+});
+
 test('a killed render leaves nothing half, and the next one goes on', async () => {
   const cuts = clips[50].map((file) => ({ file, start: 0.04, dur: 2 }));
   const caches = join(app.folders.userData, 'veloran-draft-cache');

@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
-import { assertUnchanged, type SourceVersion } from './sources.ts';
+import { assertUnchanged, type Source, type SourceVersion } from './sources.ts';
 
 /** Among others a shot is too short for many threads to pay: they take turns at it, and need memory. */
 const USUAL_THREADS = 2;
@@ -14,9 +14,13 @@ export const JOINABLE = ['-bf', '0', '-pix_fmt', 'yuv420p', '-movflags', '+fasts
 
 export const X264 = ['-c:v', 'libx264', '-x264-params', 'stitchable=1:chromaloc=0'];
 
+type ClipSource = SourceVersion & Partial<Pick<Source, 'isInterlaced'>>;
+
+const WITHOUT_TEETH = 'bwdif=mode=send_frame:deint=interlaced';
+
 export interface ShotRun {
   /** A clip with the options that belong in front of it, or a picture that FFmpeg makes itself. */
-  input: { source: SourceVersion; options: string[] } | { lavfi: string };
+  input: { source: ClipSource; options: string[] } | { lavfi: string };
   filters: string;
   frames: number;
   fps: number;
@@ -33,6 +37,7 @@ export const renderShot = async (shot: ShotRun): Promise<void> => {
   const { input, filters, frames, fps, encoder, target, signal, onProgress } = shot;
   const threads = ['-threads', String(shot.threads ?? USUAL_THREADS)];
   const isClip = 'source' in input;
+  const picture = isClip && input.source.isInterlaced ? `${WITHOUT_TEETH},${filters}` : filters;
   const run = runFFmpeg({
     inputs: [
       isClip
@@ -40,7 +45,7 @@ export const renderShot = async (shot: ShotRun): Promise<void> => {
         : { ...input, options: threads },
     ],
     output: [
-      ...['-map', '0:v:0', '-map_metadata', '-1', '-vf', filters, '-frames:v', String(frames)],
+      ...['-map', '0:v:0', '-map_metadata', '-1', '-vf', picture, '-frames:v', String(frames)],
       ...[...encoder, ...threads, ...JOINABLE, target],
     ],
     seconds: frames / fps,

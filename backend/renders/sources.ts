@@ -29,6 +29,8 @@ export interface Source extends SourceVersion {
   /** The picture, with its size in square pixels. */
   stream: SourceStream;
   colours: SourceColours;
+  /** Each picture is two halves, one after the other: what moves has teeth. */
+  isInterlaced: boolean;
   /** By how many degrees to the right FFmpeg turns the picture, as its camera was held. */
   turned: number;
   /** Pictures a second; 0 when unknown. */
@@ -40,6 +42,7 @@ export interface Source extends SourceVersion {
 type PictureStream = ProbedStream & {
   color_space?: string;
   color_transfer?: string;
+  field_order?: string;
   sample_aspect_ratio?: string;
 };
 
@@ -61,6 +64,9 @@ const coloursOf = ({ color_space = '', color_transfer = '' }: PictureStream): So
   if (color_space.startsWith('bt2020')) return 'bt2020';
   return ['bt470bg', 'smpte170m'].includes(color_space) ? 'bt601' : 'bt709';
 };
+
+const isInHalves = ({ field_order = '' }: PictureStream): boolean =>
+  ['tt', 'bb', 'tb', 'bt'].includes(field_order);
 
 const REMEMBERED = 5000;
 const probes = createMemory<ProbedMedia>({ most: REMEMBERED });
@@ -110,6 +116,7 @@ export const readSource = async (file: string): Promise<Source> => {
     ...version,
     stream: inSquarePixels(picture),
     colours: coloursOf(picture),
+    isInterlaced: isInHalves(picture),
     turned: fileRotation(picture),
     rate: playbackRate(picture),
     duration: Number(picture.duration) + pictureWait(picture, format) || undefined,
