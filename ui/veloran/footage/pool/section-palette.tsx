@@ -54,6 +54,20 @@ const AddSection = ({ sections, palette, adding }: Props) => {
   );
 };
 
+/** The row has no bar to pull, and a mouse's wheel turns up and down only: it moves the row, too. */
+const followWheel = (row: HTMLElement | null) => {
+  if (!row) return;
+  const turn = (event: WheelEvent) => {
+    if (event.deltaX !== 0) return;
+    const before = row.scrollLeft;
+    row.scrollLeft += event.deltaY;
+    // At its end the page goes on.
+    if (row.scrollLeft !== before) event.preventDefault();
+  };
+  row.addEventListener('wheel', turn, { passive: false });
+  return () => row.removeEventListener('wheel', turn);
+};
+
 /** The sections of the day, a chip each: to be chosen, ordered, edited and removed. */
 export const SectionPalette = (props: Props) => {
   const { sections, active, countOf, palette, adding } = props;
@@ -70,7 +84,7 @@ export const SectionPalette = (props: Props) => {
   };
 
   return (
-    <div className="mp-sections">
+    <div className="mp-sections" ref={followWheel}>
       <span className="mp-palette-title">
         Section <ArrowRight aria-hidden="true" />
       </span>
