@@ -38,6 +38,7 @@ test.each<[number, number[][], number?]>([
   [60, [[7], Array(12).fill(6)]],
   [20, [[21], [3]]],
   [36, [[10], [12], [90]], 92],
+  [36, [[6, 5, 6], Array(9).fill(12)], 100],
 ])('of few clips a film holds its shots longer: %d s of %j', async (seconds, lengths, bpm) => {
   const shots = await filmOf(seconds, lengths, {}, bpm);
   const shown = shots.map(({ slot, moment }) => {
@@ -54,6 +55,11 @@ test.each<[number, number[][], number?]>([
     if (before?.file === file) expect(Math.abs(from - before.to)).toBeGreaterThan(1);
   }
   expect(Math.min(...shown.map(({ length }) => length))).toBeGreaterThan(0.6);
+  for (const [place, own] of lengths.entries()) {
+    const files = shown.map(({ file }) => file).filter((file) => file.startsWith(`${place}.`));
+    const areAllSeen = new Set(files).size === own.length;
+    expect(areAllSeen || new Set(files).size === files.length).toBe(true);
+  }
   for (const [at, one] of shown.entries())
     for (const other of shown.slice(at + 1))
       if (one.file === other.file)

@@ -9,9 +9,13 @@ import type { SectionClips } from './section-clips.ts';
 
 const sum = (values: number[]): number => values.reduce((all, value) => all + value, 0);
 
+/** A shot ends on a beat: so much of its clip is left over. */
+const LEFT_OVER_SECONDS = 0.5;
+
+/** For so long a section's clips last when each is seen once. */
 const secondsOf = ({ files }: SectionClips, sources: Source[]): number => {
   const own = sources.filter(({ file }) => files.includes(file));
-  return sum(own.map(({ watched }) => watched.duration));
+  return sum(own.map(({ watched }) => Math.max(0, watched.duration - LEFT_OVER_SECONDS)));
 };
 
 /** A section lasts no longer than its clips but for `spare` seconds; the others take over the rest. */
@@ -55,12 +59,14 @@ export const cutWithinFootage = (
   cut: (sections: SectionClips[]) => Slot[],
 ): Slot[] => {
   const tries = SPARE_SECONDS.map((spare) => cut(withinFootage(sections, sources, spare)));
-  const isEnough = (slots: Slot[]) =>
-    sections.every((section) => {
+  const missingIn = (slots: Slot[]) => {
+    const missing = sections.map((section) => {
       const own = slots.filter((slot) => slot.section === section.id);
-      return sum(own.map(lengthOf)) <= secondsOf(section, sources);
+      return Math.max(0, sum(own.map(lengthOf)) - secondsOf(section, sources));
     });
-  return tries.find(isEnough) ?? tries[0] ?? [];
+    return sum(missing);
+  };
+  return tries.reduce((best, next) => (missingIn(next) < missingIn(best) ? next : best));
 };
 
 const SHORTEST_SHOT = 1;
@@ -74,16 +80,19 @@ const shownOf = ({ slot, moment: { source, start } }: Shot): Stretch => {
 
 const HALF_A_FRAME = 0.5 / FILM_FPS;
 
-/** Pictures come a second time, or only flash by. */
+/** Pictures come a second time, or only flash by; what `seen` shows twice is not these shots' fault. */
 export const isScarce = (shots: Shot[], slots: Slot[], seen: Shot[]): boolean => {
-  const shown = [...seen, ...shots].map(shownOf);
+  const shown = shots.map(shownOf);
+  const before = seen.map(shownOf);
   const shortest = Math.min(SHORTEST_SHOT, ...slots.map(lengthOf));
   const isAgain = (one: Stretch, other: Stretch) =>
     one.source === other.source &&
     Math.min(one.end, other.end) - Math.max(one.start, other.start) > HALF_A_FRAME;
   return (
     shots.some(({ slot }) => lengthOf(slot) < shortest - 0.001) ||
-    shown.some((one, at) => shown.slice(at + 1).some((other) => isAgain(one, other)))
+    shown.some((one, at) =>
+      [...before, ...shown.slice(at + 1)].some((other) => isAgain(one, other)),
+    )
   );
 };
 
@@ -137,6 +146,8 @@ export const holdShots = (
       source,
       taken.filter((other) => other.source === source),
     );
+  const timesSeen = (source: Source) =>
+    shots.filter(({ moment }) => moment.source === source).length;
   const openSources = () =>
     sources
       .map((source) => ({ source, ...freeOf(source) }))
@@ -146,9 +157,12 @@ export const holdShots = (
     let at = stretch.start;
     while (end - at > 0.001) {
       if (openSources().length === 0) taken = [];
-      const open = openSources();
+      const all = openSources();
+      // Every clip has its turn before one of them comes again.
+      const fewest = Math.min(...all.map(({ source }) => timesSeen(source)));
+      const open = all.filter(({ source }) => timesSeen(source) === fewest);
       const last = shots.at(-1)?.moment.source;
-      const next = open.find(({ source }) => source !== last) ?? open[0];
+      const next = [...open, ...all].find(({ source }) => source !== last) ?? open[0];
       if (!next) return shots;
       const left = end - at;
       const most = Math.min(left, next.to - next.from);
