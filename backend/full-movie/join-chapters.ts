@@ -169,8 +169,8 @@ export const joinChapters = async (
   const plan = planJoins(blocks);
   const sources = await Promise.all(
     read.map(async ({ file, exportMedia }) => {
-      const { colours, rate } = await readSource(file);
-      return { path: file, hasAudio: exportMedia.hasAudio, colours, rate };
+      const { colours, isInterlaced, rate } = await readSource(file);
+      return { path: file, hasAudio: exportMedia.hasAudio, colours, isInterlaced, rate };
     }),
   );
   const seconds = plan.at(-1)?.end ?? 0;

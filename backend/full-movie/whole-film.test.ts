@@ -13,7 +13,7 @@ import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ChapterFilm, TimelineChapter } from '../../common/bridge/full-movie.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
-import { makeMedia, tone } from '../../tests/support/media.ts';
+import { filmInHalves, makeMedia, readGreys, tone } from '../../tests/support/media.ts';
 import { readXmeml } from '../../tests/support/read-timeline.ts';
 import { elementsOf, parseXml } from '../../tests/support/xml.ts';
 import { planJoins, visibleRanges } from '../timelines/full-movie/full-movie-joins.ts';
@@ -79,6 +79,14 @@ test('three chapters become one film, shorter by their two joins', async () => {
   expect(streams).toMatchObject([{ width: 1920, height: 1080 }, { codec_type: 'audio' }]);
   const told = page.pushed.map(([, payload]) => (payload as { pct: number }).pct);
   expect(told.at(-1)).toBe(100);
+});
+
+test('the recording of a camcorder has no teeth', async () => {
+  const path = await filmInHalves(folder);
+  const films = [{ name: 'Toast', path }];
+  expect(await call('full-movie-export', { sources: [], films })).toMatchObject({ ok: true });
+  const lines = await readGreys(target);
+  expect(Math.max(...lines) - Math.min(...lines)).toBeLessThan(8);
 });
 
 test('nine recordings are joined in groups, as one run joins them', async () => {

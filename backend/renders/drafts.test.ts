@@ -15,7 +15,15 @@ import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeNumberedClip, readNumbers } from '../../tests/support/clips.ts';
-import { BRIGHT_COLOURS, filmPaper, makeMedia, tone, video } from '../../tests/support/media.ts';
+import {
+  BRIGHT_COLOURS,
+  filmInHalves,
+  filmPaper,
+  makeMedia,
+  readGreys,
+  tone,
+  video,
+} from '../../tests/support/media.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { fileAccessChannels } from '../media/file-access.ts';
 import { killAllChildren } from '../tools/children.ts';
@@ -285,19 +293,14 @@ test('a graded shot has the colours that the board shows, whatever the folder is
 test.each(BRIGHT_COLOURS)('paper that a phone filmed in %s is white, not grey', async (colours) => {
   const file = await filmPaper(folder, colours);
   const { path } = await build({ cuts: [{ file, start: 0, dur: 0.2 }] });
-  const output = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'gray', '-'];
-  const { output: pixels } = await runFFmpeg({ inputs: [{ file: path }], output });
-  expect(pixels[0]).toBeGreaterThan(240);
+  expect(Math.min(...(await readGreys(path)))).toBeGreaterThan(240);
 });
 
 test('what moved between the halves of a camcorder’s picture has no teeth', async () => {
-  const flicker = "color=s=320x180:r=50:d=1,geq=lum='20+mod(N*37,200)':cb=128:cr=128";
-  const halves = ['-vf', 'interlace=lowpass=0', '-flags', '+ilme+ildct', '-x264opts', 'tff=1'];
-  const file = await makeMedia(folder, 'halves.mp4', '-f', 'lavfi', '-i', flicker, ...halves);
+  const file = await filmInHalves(folder);
   const { path } = await build({ cuts: [{ file, start: 0.2, dur: 0.2 }] });
-  const output = ['-vf', 'crop=2:16,format=gray', '-frames:v', '1', '-f', 'rawvideo', '-'];
-  const { output: rows } = await runFFmpeg({ inputs: [{ file: path }], output });
-  expect(Math.max(...rows) - Math.min(...rows)).toBeLessThan(8);
+  const lines = await readGreys(path);
+  expect(Math.max(...lines) - Math.min(...lines)).toBeLessThan(8);
 });
 
 test('a killed render leaves nothing half, and the next one goes on', async () => {

@@ -1,18 +1,17 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type HdRenderRequest, SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import type { RenderPlan } from '../../common/films/render-plan.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeNumberedClip } from '../../tests/support/clips.ts';
-import { filmPaper, makeMedia, tone } from '../../tests/support/media.ts';
+import { filmInHalves, filmPaper, makeMedia, readGreys, tone } from '../../tests/support/media.ts';
 import { readXmeml } from '../../tests/support/read-timeline.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { probeMedia } from '../tools/probe-media.ts';
-import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { hdFilmChannels } from './hd-films.ts';
 
 const app = testApplication();
@@ -101,14 +100,18 @@ test.each([
   expect(await pictureOf(outPath)).toMatchObject({ width, height });
 });
 
-test('paper that a phone filmed brighter than a screen’s white is white', async () => {
-  const outPath = join(films, 'paper.mp4');
-  const paper = await filmPaper(folder, 'arib-std-b67');
-  const clipMap = { ...requestFor().clipMap, 'C0001.mp4': paper };
-  expect(await render({ clipMap, outPath })).toMatchObject({ ok: true });
-  const output = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'gray', '-'];
-  const { output: pixels } = await runFFmpeg({ inputs: [{ file: outPath }], output });
-  expect(pixels[0]).toBeGreaterThan(240);
+test('paper that a phone filmed is white, and a camcorder’s picture has no teeth', async () => {
+  const firstLines = async (clip: string) => {
+    const outPath = join(films, basename(clip));
+    const clipMap = { ...requestFor().clipMap, 'C0001.mp4': clip };
+    expect(await render({ clipMap, outPath })).toMatchObject({ ok: true });
+    return readGreys(outPath);
+  };
+  expect(Math.min(...(await firstLines(await filmPaper(folder, 'arib-std-b67'))))).toBeGreaterThan(
+    240,
+  );
+  const lines = await firstLines(await filmInHalves(folder));
+  expect(Math.max(...lines) - Math.min(...lines)).toBeLessThan(8);
 });
 
 test('without a path the film takes a free name among the downloads', async () => {

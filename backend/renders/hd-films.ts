@@ -17,8 +17,8 @@ import { clearKilledWork } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
-import { withBrightClips } from './bright-plan.ts';
 import { writeFilmTimeline } from './film-timeline.ts';
+import { forOriginals } from './original-pictures.ts';
 import { findInputs, PlanRefused, readRenderPlan } from './render-plan.ts';
 import { runOnOriginals } from './run-on-originals.ts';
 import { usableCachedMovie } from './timeline-cache.ts';
@@ -40,7 +40,7 @@ const encode = async (
   onProgress: (fraction: number) => void,
 ): Promise<number> => {
   const { map_v = '[final]:v', map_a = '0:a' } = plan;
-  const graph = await withBrightClips(plan.filter_complex, inputs);
+  const graph = await forOriginals(plan.filter_complex, inputs);
   const maps = ['-map', map_v, '-map', map_a];
   const output = ['-filter_complex', graph, ...maps, ...QUALITY, film];
   const { output_sec: seconds } = plan;

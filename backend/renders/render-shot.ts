@@ -1,4 +1,5 @@
 import { availableParallelism } from 'node:os';
+import { WITHOUT_TEETH } from '../tools/filters.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { assertUnchanged, type Source, type SourceVersion } from './sources.ts';
 
@@ -15,8 +16,6 @@ export const JOINABLE = ['-bf', '0', '-pix_fmt', 'yuv420p', '-movflags', '+fasts
 export const X264 = ['-c:v', 'libx264', '-x264-params', 'stitchable=1:chromaloc=0'];
 
 type ClipSource = SourceVersion & Partial<Pick<Source, 'isInterlaced'>>;
-
-const WITHOUT_TEETH = 'bwdif=mode=send_frame:deint=interlaced';
 
 export interface ShotRun {
   /** A clip with the options that belong in front of it, or a picture that FFmpeg makes itself. */

@@ -35,3 +35,19 @@ export const filmPaper = (folder: string, transfer: keyof typeof PAPER): Promise
     ...['-color_trc', transfer, '-colorspace', 'bt2020nc', '-color_primaries', 'bt2020'],
   );
 };
+
+/** A clip of a camcorder whose light flickers between the halves of each picture. */
+export const filmInHalves = (folder: string): Promise<string> => {
+  const flicker = "color=s=320x180:r=50:d=1,geq=lum='20+mod(N*37,200)':cb=128:cr=128";
+  const halves = ['-vf', 'interlace=lowpass=0', '-flags', '+ilme+ildct', '-x264opts', 'tff=1'];
+  return makeMedia(folder, 'halves.mp4', '-f', 'lavfi', '-i', flicker, ...halves);
+};
+
+/** How bright some lines in the middle of a film's first picture are, of 255. */
+export const readGreys = async (film: string): Promise<number[]> => {
+  const output = ['-vf', 'crop=2:16,format=gray', '-frames:v', '1', '-f', 'rawvideo', '-'];
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-i', film, ...output], {
+    encoding: 'buffer',
+  });
+  return [...stdout];
+};

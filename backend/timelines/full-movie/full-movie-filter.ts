@@ -2,7 +2,7 @@ import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { fitInto, playFilters } from '../../renders/shot-filters.ts';
 import type { SourceColours } from '../../renders/sources.ts';
 import { enterSound, FROM_START } from '../../tools/clip-entry.ts';
-import { SIGNED } from '../../tools/filters.ts';
+import { SIGNED, WITHOUT_TEETH } from '../../tools/filters.ts';
 import type { MediaInput } from '../../tools/media-input.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { IN_TIME } from '../../tools/sound-track.ts';
@@ -16,6 +16,7 @@ export interface ChapterFilm {
   hasAudio: boolean;
   /** The coding of its colours; without it they stay as they are. */
   colours?: SourceColours;
+  isInterlaced?: boolean;
   /** Pictures a second. */
   rate?: number;
 }
@@ -28,7 +29,7 @@ const onFrame = (seconds: number): number => Math.round(seconds * FILM_FPS) / FI
 const pictureChain = (
   { chapterIndex, sourceStart = 0, sourceEnd = Infinity }: JoinSegment,
   index: number,
-  { start, end, colours, rate }: Range & Pick<ChapterFilm, 'colours' | 'rate'>,
+  { start, end, ...film }: Range & Partial<ChapterFilm>,
 ): string => {
   // Recordings of phones end between two frames: the next would be seen one frame late.
   const from = onFrame(sourceStart + start);
@@ -36,12 +37,12 @@ const pictureChain = (
   const last = Math.max(from + 1 / FILM_FPS, onFrame(sourceEnd));
   const sourceSeconds = Math.min(end - start, last - from);
   const [first, ...others] = playFilters({
-    ...{ fps: FILM_FPS, speed: 1, entry: { from: 0, lead: from }, sourceSeconds, rate },
+    ...{ fps: FILM_FPS, speed: 1, entry: { from: 0, lead: from }, sourceSeconds, rate: film.rate },
   });
   return [
-    `[${chapterIndex}:v]${first}`,
+    `[${chapterIndex}:v]${film.isInterlaced ? `${WITHOUT_TEETH},` : ''}${first}`,
     ...others,
-    fitInto({ canvas: CANVAS, colours }),
+    fitInto({ canvas: CANVAS, colours: film.colours }),
     'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',
     'setsar=1',
     // A film's picture may end before its sound: all later chapters would be seen too early.
@@ -111,9 +112,8 @@ export const moviePictures = (
   return [
     ...segments.map((segment, index) =>
       pictureChain(segment, index, {
+        ...films[segment.chapterIndex],
         ...(seen[index] as Range),
-        colours: films[segment.chapterIndex]?.colours,
-        rate: films[segment.chapterIndex]?.rate,
       }),
     ),
     `${pictures}concat=n=${segments.length}:v=1:a=0[v]`,

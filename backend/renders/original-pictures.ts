@@ -1,0 +1,25 @@
+import { areBright, scaleFromBright } from '../tools/bright-colours.ts';
+import { HD_COLOURS, SIGNED, WITHOUT_TEETH } from '../tools/filters.ts';
+import type { MediaInput } from '../tools/media-input.ts';
+import { readSource } from './sources.ts';
+
+const PICTURE = /^\[(\d+):v(?::0)?\]/;
+const FITTED = ',format=yuv420p';
+
+/**
+ * The graph of a plan that was made for small copies: those have whole pictures in the colours of HD, in
+ * whatever way a camera filmed the originals.
+ */
+export const forOriginals = async (graph: string, inputs: MediaInput[]): Promise<string> => {
+  const chains = graph.split(';').map(async (chain) => {
+    const [label = '', place] = PICTURE.exec(chain) ?? [];
+    const input = inputs[Number(place)];
+    if (!input || !('file' in input)) return chain;
+    const { colours, isInterlaced } = await readSource(input.file);
+    const whole = isInterlaced ? `${label}${WITHOUT_TEETH},${chain.slice(label.length)}` : chain;
+    if (!areBright(colours)) return whole;
+    const usual = `${scaleFromBright('scale=iw:ih', colours)},scale=${HD_COLOURS}`;
+    return whole.replace(FITTED, `,${usual}${FITTED},${SIGNED}`);
+  });
+  return (await Promise.all(chains)).join(';');
+};
