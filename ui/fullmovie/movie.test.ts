@@ -113,13 +113,6 @@ test('a movie is saved once something was put into it, and again until it is', a
   expect(again.record.getState().chapters).toEqual(movie.record.getState().chapters);
 });
 
-test('a movie of recordings alone is called after their day too', async () => {
-  const live = { files: ['/20.06.2026/toast.mp4'] };
-  const movie = openMovie({ chapters: [{ id: 'toasts', name: 'Toasts', engine: 'live', live }] });
-  expect(await movie.save()).toBe(true);
-  expect(saved[0]?.name).toBe('20.06.2026 — Full movie');
-});
-
 test('a movie that an earlier version stored opens whole, and is stored with the names it had', async () => {
   const cameras = [{ id: 'a', name: 'Camera A', role: 'primary' as const, files: ['/dance.mp4'] }];
   const dance = { cameras, audioFile: '/dance.wav', hdOutPath: '/Party.mp4' };

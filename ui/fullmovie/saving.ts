@@ -1,9 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type {
-  FullMovieChapter,
-  FullMovieProject,
-  FullMovieState,
-} from '../../common/projects/full-movie-project.ts';
+import type { FullMovieProject, FullMovieState } from '../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { type StoredMovie, writeMovie } from '../../common/projects/stored-movie.ts';
 import { savedAfter } from '../../common/projects/times.ts';
@@ -65,12 +61,6 @@ const captureTimes = async (paths: string[]): Promise<Record<string, number | nu
   return (await inTime(Promise.resolve(times), TIMES_LIMIT_MS).catch(() => null)) ?? {};
 };
 
-const recordingsIn = (chapters: FullMovieChapter[]): string[] =>
-  chapters.flatMap(({ multicam, live }) => [
-    ...(multicam?.cameras ?? []).flatMap((camera) => camera.files ?? []),
-    ...(live?.files ?? []),
-  ]);
-
 /** What its user put together is lost otherwise until the ceremony is cut. */
 const isSetUpAnew = (now: Ceremony, before: Ceremony): boolean => {
   const hasFiles = ({ cameras, recorderFiles }: Ceremony) =>
@@ -108,12 +98,10 @@ export const createMovieSaving = (parts: SavingParts): MovieSaving => {
 
   const weddingDate = async (): Promise<string | null> => {
     const { ceremony, chapters } = record.getState();
-    const ofCeremony = ceremony.cameras.flatMap((camera) => camera.files);
-    const dated = chapters.find(({ flow }) => flow?.weddingDate)?.flow?.weddingDate;
-    // A party may go on into the next day: it only tells of a movie that has nothing else.
-    const files = ofCeremony.length > 0 || dated ? ofCeremony : recordingsIn(chapters);
+    const files = ceremony.cameras.flatMap((camera) => camera.files);
     const times = await timesOf(JSON.stringify(files));
-    return guessWeddingDate(files, times) ?? dated ?? null;
+    const dated = chapters.find(({ flow }) => flow?.weddingDate);
+    return guessWeddingDate(files, times) ?? dated?.flow?.weddingDate ?? null;
   };
 
   const stored = (extra: SaveExtra = {}): StoredMovie => {
