@@ -72,17 +72,13 @@ const leftOut = (
 /** Seconds. */
 const MISSED = 10;
 
-/** The film has no pictures from before its sound: who switched the recorder on late reads why. */
-const missedBefore = (
-  { recorder }: CeremonyWish,
-  { cameras }: PlacedCameras,
-  { segments }: CeremonyCut,
-): ReviewRange[] => {
+/** The film has no pictures from before its sound: who switched that on late reads why. */
+const missedBefore = ({ cameras }: PlacedCameras, { segments }: CeremonyCut): ReviewRange[] => {
   const mains = cameras.flatMap(({ isMain, files }) => (isMain ? files : []));
   const seconds = Math.round(-Math.min(...mains.map(({ start }) => start)));
-  if (!recorder || !(seconds >= MISSED)) return [];
+  if (!(seconds >= MISSED)) return [];
   const time = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-  const reason = `The sound recorder began ${time} after the main camera, and the film begins with it`;
+  const reason = `The sound began ${time} after the main camera, and the film begins with it`;
   return [{ start: 0, end: segments[0]?.dur ?? 0, reason, severity: 'warning' }];
 };
 
@@ -109,7 +105,7 @@ const makeCeremony =
     report(46, 'Choosing the cameras');
     const cut = planCut({ ...placed, fps: FILM_FPS });
     const reviewRanges = [
-      ...missedBefore(wish, placed, cut),
+      ...missedBefore(placed, cut),
       ...leftOut(wish, placed, cut),
       ...cut.reviewRanges,
     ];
