@@ -8,7 +8,7 @@ import {
 import { rate } from '../footage/watching.ts';
 import { type Fields, finite, listOf, recordOf } from '../requests/fields.ts';
 import type { Slot } from '../songs/cut-map.ts';
-import type { Shot } from './casting.ts';
+import { divideSlot, type Shot } from './casting.ts';
 
 const lengthOf = ({ start, end }: Slot): number => end - start;
 
@@ -31,6 +31,36 @@ export const centreMarks = (shots: Shot[]): Shot[] =>
     return { slot, moment: mark === undefined ? moment : momentAround(source, mark, slot) };
   });
 
+const marksOf = (source: Source, settings: Fields): number[] =>
+  listOf(recordOf(settings.momentPicks)[source.file])
+    .map(finite)
+    .filter((second) => second !== undefined);
+
+/** Shorter, a marked moment only flashes by. */
+const SHORTEST_MARKED = 1;
+
+/** As many slots as there are marked moments: the longest are divided for them, each on a beat. */
+export const makeRoomForMarks = (
+  slots: Slot[],
+  sources: Source[],
+  settings: Fields,
+  beats: number[],
+): Slot[] => {
+  const count = sources.flatMap((source) => marksOf(source, settings)).length;
+  const room = [...slots];
+  const divided = (slot: Slot) => {
+    const parts = divideSlot(slot, beats);
+    return parts?.every((part) => lengthOf(part) >= SHORTEST_MARKED) ? parts : null;
+  };
+  while (room.length < count) {
+    const longest = room.toSorted((a, b) => lengthOf(b) - lengthOf(a)).find(divided);
+    const parts = longest && divided(longest);
+    if (!parts) break;
+    room.splice(room.indexOf(longest), 1, ...parts);
+  }
+  return room;
+};
+
 /**
  * What the editor asked to see of a section: marked moments, and so many shots of one clip. Each gets a
  * slot it is long enough for, spread over the section; those for which none is left are not shown.
@@ -38,7 +68,6 @@ export const centreMarks = (shots: Shot[]): Shot[] =>
 export const placeWanted = (slots: Slot[], sources: Source[], settings: Fields): Shot[] => {
   const free = [...slots];
   const shots: Shot[] = [];
-  const momentPicks = recordOf(settings.momentPicks);
   const shotCounts = recordOf(settings.shotCounts);
   const takeSlot = (source: Source): Slot | undefined => {
     const fitting = free.filter(
@@ -50,11 +79,9 @@ export const placeWanted = (slots: Slot[], sources: Source[], settings: Fields):
   };
 
   for (const source of sources) {
-    const marks = listOf(momentPicks[source.file]).map(finite);
-    for (const second of marks) {
-      const slot = second === undefined ? undefined : takeSlot(source);
-      if (!slot || second === undefined) continue;
-      shots.push({ slot, moment: momentAround(source, second, slot) });
+    for (const second of marksOf(source, settings)) {
+      const slot = takeSlot(source);
+      if (slot) shots.push({ slot, moment: momentAround(source, second, slot) });
     }
   }
   for (const source of sources) {

@@ -69,9 +69,13 @@ test.each<[number, number[][], number?]>([
 test.each<[string, number, number[][]]>([
   ['between other clips', 20, [[40, 8, 8], [30]]],
   ['where the others are held longer', 60, [[40, 5, 5], [30]]],
-])('marked moments of a clip are shown in its order, %s', async (_where, seconds, lengths) => {
+  ['also where the music has fewer cuts', 16, [[40], [30]]],
+])('all marked moments of a clip are shown in its order, %s', async (_where, seconds, lengths) => {
   const marks = [5, 15, 25, 35];
   const shots = await filmOf(seconds, lengths, { momentPicks: { '0.0': marks } });
-  const centres = shots.map(({ moment }) => Number(((moment.start + moment.end) / 2).toFixed(6)));
+  const centres = shots.map(({ slot, moment }) => {
+    const centre = moment.start + (slot.end - slot.start) / 2;
+    return Number(centre.toFixed(6));
+  });
   expect(centres.filter((centre) => marks.includes(centre))).toEqual(marks);
 });

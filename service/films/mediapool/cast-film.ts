@@ -1,6 +1,6 @@
 import { arrange } from '../../cutting/arrangement.ts';
 import { castSlots, type Shot } from '../../cutting/casting.ts';
-import { centreMarks, placeWanted } from '../../cutting/wanted-moments.ts';
+import { centreMarks, makeRoomForMarks, placeWanted } from '../../cutting/wanted-moments.ts';
 import { type Footage, refuseSection } from '../../footage/job-footage.ts';
 import type { Source } from '../../footage/moments.ts';
 import type { Fields } from '../../requests/fields.ts';
@@ -31,15 +31,16 @@ const cutMusic = ({ music, sections, sources }: FilmMaterial): Slot[] => {
 export const castFilm = async (material: FilmMaterial): Promise<Shot[]> => {
   const { settings, music, sections, footage, sources } = material;
   const slots = cutMusic(material);
+  const { beats } = music.rhythm;
   const film: Shot[] = [];
   for (const { id, label, files } of sections) {
     const isOwn = ({ file }: { file: string }) => files.includes(file);
     const own = sources.filter(isOwn);
-    const inSection = slots.filter(({ section }) => section === id);
+    const cuts = slots.filter(({ section }) => section === id);
+    const inSection = makeRoomForMarks(cuts, own, settings, beats);
     const wanted = await arrange(placeWanted(inSection, own, settings), own, music.strength);
     const open = inSection.filter((slot) => wanted.every((shot) => shot.slot !== slot));
     const seen = [...film, ...wanted];
-    const { beats } = music.rhythm;
     const cast =
       (await castSlots(
         open,
