@@ -1,7 +1,7 @@
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import { arrange } from '../../cutting/arrangement.ts';
 import { castSlots, type Shot } from '../../cutting/casting.ts';
-import { centreMarks, placeWanted } from '../../cutting/wanted-moments.ts';
+import { centreMarks, makeRoomForMarks, placeWanted } from '../../cutting/wanted-moments.ts';
 import { readFootage, refuseSection, watchFootage } from '../../footage/job-footage.ts';
 import {
   chooseMoment,
@@ -105,15 +105,17 @@ const makeHighlights =
     const strength = await hearSong(job, files, signal);
     report(88, 'Choosing the moments');
 
+    const beats = timesOf(music.beats);
     const arranged: Shot[] = [];
     for (const section of sections) {
-      const inSection = slots.filter((slot) => normalizeSectionId(slot.section) === section);
       const own = sources.filter((source) => source.section === section);
+      const cuts = slots.filter((slot) => normalizeSectionId(slot.section) === section);
+      const inSection = makeRoomForMarks(cuts, own, job.settings, beats);
       const wanted = placeWanted(inSection, own, job.settings);
       const open = inSection.filter((slot) => wanted.every((shot) => shot.slot !== slot));
       const seen = wanted.map(({ moment }) => moment);
       const cast =
-        (await castSlots(open, own, timesOf(music.beats), seen)) ??
+        (await castSlots(open, own, beats, seen)) ??
         refuseSection(
           inSection[0]?.section_label || section,
           footage.filter((source) => source.section === section),
