@@ -25,6 +25,8 @@ import { WAYS_OUT } from './leaving.ts';
 /** What an editor does with a film on its board. */
 
 const drag = async ({ desk }: World, from: Locator, to: Locator): Promise<void> => {
+  // A passing notice may lie over them.
+  for (const tile of [to, from]) await tile.hover({ trial: true });
   const [start, end] = [await from.boundingBox(), await to.boundingBox()];
   if (!start || !end) throw new Error('Nothing to drag there');
   await desk.page.mouse.move(start.x + start.width / 2, start.y + start.height / 2);

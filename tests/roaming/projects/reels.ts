@@ -8,7 +8,11 @@ import { answer, CLIPS, type Known, showView, type Work } from './works.ts';
 
 /** The reels stand in no menu yet: who has found them comes back to them. */
 const showProduct = async ({ page }: Desk, product: 'reel' | 'veloran'): Promise<void> => {
-  await page.evaluate((name) => localStorage.setItem('tovix.productMode.v1', name), product);
+  await page.evaluate((name) => {
+    localStorage.setItem('tovix.productMode.v1', name);
+    // Else the page would go on with the film that is open.
+    sessionStorage.setItem('tovix.resume.product.v1', name);
+  }, product);
   await page.reload();
 };
 
