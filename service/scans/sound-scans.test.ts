@@ -10,6 +10,7 @@ import { buildAudioMap } from '../../ui/film/model/audio-map.ts';
 import { openTestHouse } from '../test-client.ts';
 import { hasRecogniser } from './recogniser.ts';
 import { punctuated, sentencesIn, understood } from './sentences.ts';
+import { transcribe } from './speech.ts';
 import { inTurns } from './turns.ts';
 import { findVoices } from './voice-spans.ts';
 
@@ -48,6 +49,22 @@ test.skipIf(!(await canSpeak()) || !(await hasRecogniser()))(
       await house.end();
       removeFolder(folder);
     }
+  },
+);
+
+test.skipIf(!(await canSpeak()) || !(await hasRecogniser()))(
+  'who was recorded softly is heard to the last word',
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'tovix-soft-'));
+    const wave = join(folder, 'recorder.wav');
+    const line = 'We will dance in the kitchen every evening.';
+    const { samples } = await speak([['slt', line, 2]], 2);
+    const noise = (at: number) => 0.002 * (((Math.sin(517_001 * at) * 43_758 + 43_758) % 1) - 0.5);
+    const soft = samples.map((value, at) => 0.01 * (value + noise(at)));
+    await writeFile(wave, waveFile(soft, SPEECH_RATE));
+    const { words } = await transcribe(wave, new AbortController().signal);
+    expect(words.map(({ text }) => text).join(' ')).toBe(line);
+    removeFolder(folder);
   },
 );
 

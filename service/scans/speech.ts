@@ -13,8 +13,15 @@ const BYTES_A_SAMPLE = 2;
 const BYTES_A_LEVEL = (SAMPLE_RATE / LEVELS_A_SECOND) * BYTES_A_SAMPLE;
 const LOUDEST = 32_768;
 
-/** The recogniser takes much of what it hears beside a voice for words. */
-const WITHOUT_NOISE = 'highpass=f=80,afftdn=noise_reduction=20:noise_floor=-50:track_noise=1';
+/**
+ * The recogniser takes much of what it hears beside a voice for words. Soft recordings are raised before:
+ * the ends of their sentences would go with the noise.
+ */
+const WITHOUT_NOISE = [
+  'highpass=f=80',
+  'dynaudnorm=g=9:m=30:r=0.05',
+  'afftdn=noise_reduction=20:noise_floor=-50:track_noise=1',
+].join();
 
 /** How loud a file of samples is, in decibels. */
 const readLevels = async (samples: string): Promise<Float32Array> => {
