@@ -61,19 +61,21 @@ export const downloadChannels: Feature = (app) => ({
 
   'download-url-to-file': async ({ page }, { url, suggestedName, sources = [] }) => {
     try {
-      const path = await askForFilm(app, {
+      const chosen = await askForFilm(app, {
         title: 'Save highlight video',
         defaultPath: suggestedName || 'Highlights.mp4',
         filter: { name: 'Video', extensions: ['mp4', 'mov', 'mkv'] },
         sources,
       });
-      if (!path) return { ok: false, cancelled: true };
+      if (!chosen) return { ok: false, cancelled: true };
       let last = 0;
       const report = (pct: number): void => {
         if (pct !== last) push(page, 'download-progress', { pct });
         last = pct;
       };
-      await publishFilm(app.folders, path, (work) => downloadFile(url, work, report, SAVE_IDLE_MS));
+      const { path } = await publishFilm(app.folders, chosen, (work) =>
+        downloadFile(url, work, report, SAVE_IDLE_MS),
+      );
       await noteFilm(app.folders, path);
       return { ok: true, path };
     } catch (error) {

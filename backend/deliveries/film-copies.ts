@@ -18,14 +18,14 @@ export const copyFilm = async (
     return { ok: false, error: 'Movie file not found' };
   const ending = extname(moviePath) || '.mp4';
   const name = fileName(suggestedName);
-  const file = await askForFilm(app, {
+  const chosen = await askForFilm(app, {
     title: 'Export film',
     defaultPath: join(app.folders.desktop, name + ending),
     filter: { name: 'Video', extensions: [ending.slice(1)] },
     sources: [moviePath, ...sources],
   });
-  if (!file) return { ok: true, canceled: true };
-  await publishFilm(app.folders, file, (work) =>
+  if (!chosen) return { ok: true, canceled: true };
+  const { path: file } = await publishFilm(app.folders, chosen, (work) =>
     copyFile(moviePath, work, constants.COPYFILE_FICLONE),
   );
   await noteFilm(app.folders, file);

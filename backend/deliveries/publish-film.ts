@@ -1,8 +1,10 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { access } from 'node:fs/promises';
+import { access, mkdir, open, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { clearKilledWork, publishFile } from '../files/publish.ts';
+import { errorCode } from '../../common/coded-error.ts';
+import { clearKilledWork, flushFile, withWorkFile, workPath } from '../files/publish.ts';
 import type { Folders } from '../run.ts';
+import { firstFree } from './free-names.ts';
 
 const isThere = (folder: string): Promise<boolean> =>
   access(folder).then(
@@ -59,22 +61,58 @@ export const clearKilledFilms = async ({ userData }: UserFolders): Promise<void>
   write(note);
 };
 
+/** Not every system does that. */
+const flushFolder = async (path: string): Promise<void> => {
+  const folder = await open(path).catch(() => null);
+  await folder?.sync().catch(() => {});
+  await folder?.close();
+};
+
+/** How Windows refuses to replace a film that a player still shows. */
+const HELD = ['EPERM', 'EACCES', 'EBUSY'];
+
+/** What took hours to make is not given up for that: it lies beside the one before then. */
+const moveTo = async (work: string, target: string): Promise<string> => {
+  try {
+    await rename(work, target);
+    return target;
+  } catch (error) {
+    if (!HELD.includes(errorCode(error) ?? '') || !existsSync(target)) throw error;
+    const beside = firstFree(target, existsSync);
+    await rename(work, beside);
+    return beside;
+  }
+};
+
+interface PublishedFilm<Made> {
+  /** Where it lies. */
+  path: string;
+  made: Made;
+}
+
 /**
- * Makes a film where its user wants it. It is there once the disk has all of it: the stick on which it is
- * taken along is pulled out as soon as that is said.
+ * Makes a film where its user wants it. It is there once the disk has all of it:
+ * the stick on which it is taken along is pulled out as soon as that is said.
  */
-export const publishFilm = async <T>(
+export const publishFilm = async <Made>(
   { userData }: UserFolders,
   target: string,
-  make: (work: string) => Promise<T>,
-): Promise<T> => {
+  make: (work: string) => Promise<Made>,
+): Promise<PublishedFilm<Made>> => {
   const note = join(userData, NOTE);
   const { written } = notedIn(note);
   const folder = dirname(target);
   written.push(folder);
   write(note);
   try {
-    return await publishFile(target, make, { flush: true });
+    await mkdir(folder, { recursive: true });
+    return await withWorkFile(workPath(target), async (work) => {
+      const made = await make(work);
+      await flushFile(work);
+      const path = await moveTo(work, target);
+      await flushFolder(folder);
+      return { path, made };
+    });
   } finally {
     written.splice(written.indexOf(folder), 1);
     write(note);

@@ -69,18 +69,6 @@ export const flushFile = async (path: string): Promise<void> => {
   }
 };
 
-/** Not every system does that. */
-const flushFolder = async (path: string): Promise<void> => {
-  const folder = await open(path).catch(() => null);
-  await folder?.sync().catch(() => {});
-  await folder?.close();
-};
-
-interface PublishOptions {
-  /** The file outlives whatever happens to the computer or its drive from then on. */
-  flush?: boolean;
-}
-
 /**
  * Makes a file under a work name beside its target and moves it into place once it is whole, so
  * that nobody ever finds half of it.
@@ -88,14 +76,11 @@ interface PublishOptions {
 export const publishFile = async <T>(
   target: string,
   make: (work: string) => Promise<T>,
-  { flush = false }: PublishOptions = {},
 ): Promise<T> => {
   await mkdir(dirname(target), { recursive: true });
   return withWorkFile(workPath(target), async (work) => {
     const result = await make(work);
-    if (flush) await flushFile(work);
     await rename(work, target);
-    if (flush) await flushFolder(dirname(target));
     return result;
   });
 };

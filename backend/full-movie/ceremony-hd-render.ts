@@ -34,8 +34,8 @@ export const ceremonyHdRenderChannels: Feature = ({ folders, mainWindow }) => ({
         ...{ projectName: title, paths: localFiles },
         label: label || (kind === 'party' ? 'Party' : 'Ceremony'),
       });
-      const outPath = availableDelivery(folder, base, 'mp4');
-      await publishFilm(folders, outPath, (target) =>
+      const free = availableDelivery(folder, base, 'mp4');
+      const { path: outPath } = await publishFilm(folders, free, (target) =>
         renderCeremony({
           ...{ cut, signal, sources: { localFiles, aliases }, target },
           folder: join(folders.userData, 'ceremony-hd'),

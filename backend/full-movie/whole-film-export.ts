@@ -87,7 +87,7 @@ export const wholeFilmExportChannels: Feature = (app) => {
     page: Page,
     { films, projectId }: FullMovieExportRequest,
     { target, cancel }: { target: string; cancel: AbortController },
-  ): Promise<void> => {
+  ): Promise<string> => {
     let told = 0;
     const tell = (pct: number) => {
       if (pct <= told) return;
@@ -95,13 +95,14 @@ export const wholeFilmExportChannels: Feature = (app) => {
       push(page, 'full-movie-export-progress', { pct, projectId });
     };
     try {
-      await publishFilm(app.folders, target, (work) =>
+      const { path } = await publishFilm(app.folders, target, (work) =>
         joinChapters(films, {
           ...{ target: work, signal: cancel.signal },
           onProgress: (fraction) => tell(Math.min(99, Math.round(100 * fraction))),
         }),
       );
       tell(100);
+      return path;
     } finally {
       written.delete(target);
     }
@@ -117,14 +118,13 @@ export const wholeFilmExportChannels: Feature = (app) => {
       try {
         const target = await placeOf(request);
         if (!target) return { ok: true, canceled: true };
-        if (!request.isEarly) {
-          await write(page, request, { target, cancel });
-          await noteFilm(app.folders, target, request.projectId);
-          giveToProject(app, request.projectId, target);
-          // The film is there, whether or not the system can show it.
-          await app.desktop.revealPath(target).catch(() => {});
-        }
-        return { ok: true, file: target };
+        if (request.isEarly) return { ok: true, file: target };
+        const file = await write(page, request, { target, cancel });
+        await noteFilm(app.folders, file, request.projectId);
+        giveToProject(app, request.projectId, file);
+        // The film is there, whether or not the system can show it.
+        await app.desktop.revealPath(file).catch(() => {});
+        return { ok: true, file };
       } catch (error) {
         if (cancel.signal.aborted) return { ok: false, error: 'Export cancelled' };
         console.error('[full-movie] the export failed:', errorMessage(error));

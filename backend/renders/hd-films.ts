@@ -58,15 +58,17 @@ const renderHdFilm = async (
   const plan = readRenderPlan(request.spec);
   const inputs = await findInputs(plan, request);
   const name = { label: 'Highlights', paths: Object.values(request.clipMap ?? {}) };
-  const film = request.outPath
+  const target = request.outPath
     ? resolve(request.outPath)
     : availableDelivery(hdFolder(folders), await deliveryBase(name), 'mp4');
   await assertNoSource(
-    film,
+    target,
     inputs.flatMap((input) => ('file' in input ? input.file : [])),
   );
-  await clearKilledWork(dirname(film));
-  const bytes = await publishFilm(folders, film, (work) => encode(plan, inputs, work, onProgress));
+  await clearKilledWork(dirname(target));
+  const { path: film, made: bytes } = await publishFilm(folders, target, (work) =>
+    encode(plan, inputs, work, onProgress),
+  );
   await noteHdFilm(folders, film);
   const xmlPath = await writeFilmTimeline(film, request);
   return { ok: true, outPath: film, bytes, xmlPath };

@@ -43,7 +43,7 @@ export const studioExportChannels: Feature = (app) => {
     page: Page,
     { clips, songs = [], quality }: StudioExportRequest,
     { target, signal }: { target: string; signal: AbortSignal },
-  ): Promise<boolean> => {
+  ) => {
     let told = 0;
     const onProgress = (fraction: number) => {
       const pct = Math.min(99, Math.round(fraction * 100));
@@ -75,11 +75,11 @@ export const studioExportChannels: Feature = (app) => {
     try {
       const target = await askWhere(app, request);
       if (!target) return { ok: false, cancelled: true };
-      const isSteady = await render(page, request, { target, signal: own.signal });
-      await noteFilm(app.folders, target);
+      const { path, made: isSteady } = await render(page, request, { target, signal: own.signal });
+      await noteFilm(app.folders, path);
       // The film is there, whether or not the system can show it.
-      await app.desktop.revealPath(target).catch(() => {});
-      return { ok: true, path: target, ...(!isSteady && { isShaky: true }) };
+      await app.desktop.revealPath(path).catch(() => {});
+      return { ok: true, path, ...(!isSteady && { isShaky: true }) };
     } catch (error) {
       if (own.signal.aborted) return { ok: false, cancelled: true };
       return { ok: false, error: errorMessage(error).slice(-MOST_ERROR) };
