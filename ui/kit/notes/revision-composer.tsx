@@ -4,6 +4,7 @@ import { type ClipboardEvent, type KeyboardEvent, useRef, useState } from 'react
 import { desktopBridge } from '../../bridge.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
+import { passFocusOn } from '../pass-focus-on.ts';
 import { useFileDrop } from '../use-file-drop.ts';
 import { type NotePicture, type RevisionNotes, reportHeading } from './model/notes.ts';
 import { KNOWN_PICTURES, readPictures } from './read-pictures.ts';
@@ -77,6 +78,7 @@ const Picture = ({
         <span>{name}</span>
       </button>
       <button
+        ref={passFocusOn}
         type="button"
         className="vel-noteremove"
         aria-label={`Remove ${name}`}

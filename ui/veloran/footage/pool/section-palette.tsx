@@ -4,6 +4,7 @@ import { type DragEvent, useState } from 'react';
 import { pickerId } from '../../../film/model/section-choice.ts';
 import { Chip } from '../../../kit/chip.tsx';
 import { IconButton } from '../../../kit/controls.tsx';
+import { passFocusOn } from '../../../kit/pass-focus-on.ts';
 import { softenColor } from '../../../kit/soften-color.ts';
 import { SectionPicker } from '../../sections/section-picker.tsx';
 import { EditSection } from './edit-section.tsx';
@@ -121,6 +122,7 @@ export const SectionPalette = (props: Props) => {
           </Chip>
           {sections.length > 1 && (
             <button
+              ref={passFocusOn}
               type="button"
               className="mp-section-remove"
               title="Remove"

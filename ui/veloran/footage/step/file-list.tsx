@@ -1,6 +1,7 @@
 import { ArrowLeft, X } from 'lucide-react';
 import { memo, useState } from 'react';
 import { Button } from '../../../kit/controls.tsx';
+import { passFocusOn } from '../../../kit/pass-focus-on.ts';
 import { useFilm } from '../../flow/context.ts';
 import type { FootageStep } from './footage-step.ts';
 
@@ -17,6 +18,7 @@ const FileChip = memo(({ path, name, step }: FileChipProps) => (
   <li title={path}>
     <span>{name}</span>
     <button
+      ref={passFocusOn}
       type="button"
       title="Remove"
       aria-label={`Remove ${name}`}
