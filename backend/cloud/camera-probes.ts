@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { Feature } from '../channels.ts';
 import { clipFactsOf } from '../media/clip-facts.ts';
-import { readMp4FrameRate } from '../media/mp4-header.ts';
+import { isMp4Turned, readMp4FrameRate } from '../media/mp4-header.ts';
 import { readStreams } from '../renders/sources.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { PICTURE, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
@@ -28,7 +28,9 @@ const streamsOf = async (path: string, selection: string[]): Promise<ProbedStrea
   }
 };
 
+/** Most clips are not turned, and their headers say so: programs start slowly. */
 const probeRotation = async (path: string): Promise<number> => {
+  if (!(await isMp4Turned(path).catch(() => true))) return 0;
   const entries = 'stream_side_data=rotation:stream_tags=rotate';
   const [picture] = await streamsOf(path, [...PICTURE, '-show_entries', entries]);
   return fileRotation(picture);

@@ -70,16 +70,20 @@ const isFragmented = ({ parts }: Parent): boolean => parts.some(({ type }) => ty
 export const readMp4Duration = (path: string): Promise<number | null> =>
   askMovies(path, async (movie) => (isFragmented(movie) ? null : secondsIn(movie, 'mvhd')));
 
-/** The media of the first track with pictures. */
-const pictureIn = async ({ read, parts }: Parent): Promise<Parent | null> => {
-  for (const track of parts.filter(({ type }) => type === 'trak')) {
-    const box = (await openBox(read, track)).parts.find(({ type }) => type === 'mdia');
+/** The first track with pictures, and its media. */
+const pictureTrackIn = async ({ read, parts }: Parent) => {
+  for (const part of parts.filter(({ type }) => type === 'trak')) {
+    const track = await openBox(read, part);
+    const box = track.parts.find(({ type }) => type === 'mdia');
     const media = box && (await openBox(read, box));
     const handler = media && (await contentOf(media, 'hdlr', 12));
-    if (handler && readBoxType(handler, 8) === 'vide') return media;
+    if (handler && readBoxType(handler, 8) === 'vide') return { track, media };
   }
   return null;
 };
+
+const pictureIn = async (movie: Parent): Promise<Parent | null> =>
+  (await pictureTrackIn(movie))?.media ?? null;
 
 /**
  * Seconds of the first picture track alone, which a cut-off film's sound may outlast. Null when the
@@ -135,6 +139,28 @@ export const readMp4FrameRate = (path: string): Promise<number | null> =>
     const pictures = picture && (await countPictures(picture));
     return clock && pictures?.length ? (pictures.count * clock.timescale) / pictures.length : null;
   });
+
+/** Where the matrix stands in a header; longer times move it on. */
+const MATRIX = { mvhd: 36, tkhd: 40, moved: 12 };
+/** Each picture as it is stored. */
+const UNTURNED = [1 << 16, 0, 0, 0, 1 << 16, 0];
+
+const isUnturned = async (parent: Parent, type: 'mvhd' | 'tkhd'): Promise<boolean> => {
+  const start = MATRIX[type];
+  const header = await contentOf(parent, type, start + MATRIX.moved + 4 * UNTURNED.length);
+  const at = header?.getUint8(0) === 1 ? start + MATRIX.moved : start;
+  return UNTURNED.every((value, index) => header?.getInt32(at + 4 * index) === value);
+};
+
+/** Whether the clip asks for its picture to be turned or mirrored; rejects when it cannot be opened. */
+export const isMp4Turned = async (path: string): Promise<boolean> => {
+  const isPlain = await askMovies(path, async (movie) => {
+    const picture = await pictureTrackIn(movie);
+    if (!picture) return undefined;
+    return (await isUnturned(movie, 'mvhd')) && (await isUnturned(picture.track, 'tkhd'));
+  });
+  return isPlain !== true;
+};
 
 const BRIGHT: Record<number, BrightColours> = { 16: 'smpte2084', 18: 'arib-std-b67' };
 
