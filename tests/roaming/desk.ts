@@ -28,6 +28,8 @@ const EXPECTED = new RegExp(
     ...['Upload stopped:', 'Failed to load resource', 'net::ERR', 'ERR_CONNECTION'],
     ...['Failed to fetch', 'ECONN', '[Rr]econnect the (original )?drive'],
     ...['Music file is unavailable', 'Unable to read the source files'],
+    // The next start makes that film in HD.
+    "Couldn't load the HD recipe",
     // What follows from it: why a song was not heard is said before.
     ...['The application has ended', 'music (analysis|map) is not ready'],
   ].join('|'),
