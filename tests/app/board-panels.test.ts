@@ -121,6 +121,7 @@ test('the menu of a shot is used by keys, and gives the focus back', async () =>
   expect(await hasFocus(item('Color'))).toBe(true);
   await page.keyboard.press('Enter');
   const color = page.getByRole('region', { name: 'Shot color' });
+  await expect.poll(() => color.locator(':focus').count()).toBe(1);
   await color.getByRole('button', { name: 'Close', exact: true }).press('Enter');
   await color.waitFor({ state: 'detached' });
   expect(await hasFocus(shot)).toBe(true);

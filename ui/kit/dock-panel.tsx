@@ -18,12 +18,16 @@ interface Props extends ComponentProps<typeof FloatingWindow> {
   growing?: boolean;
 }
 
-/** Closed from within, it gives the focus back to what opened it. */
-const useFocusBack = () => {
+const FIRST_CONTROL = ':is(button, input, textarea, [tabindex="0"]):not(:disabled, header *)';
+
+/** Opened by keyboard, it takes the focus; closed from within, it gives it back to what opened it. */
+const useFocus = () => {
   const panel = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
     const opener = document.activeElement;
     const element = panel.current;
+    if (opener?.matches('button:focus-visible'))
+      element?.querySelector<HTMLElement>(FIRST_CONTROL)?.focus({ preventScroll: true });
     return () => {
       const isInside = element?.contains(document.activeElement);
       if (isInside && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
@@ -47,7 +51,7 @@ export const DockPanel = ({ growing = false, onClose, ...props }: Props) => {
   };
   return (
     <FloatingWindow
-      ref={useFocusBack()}
+      ref={useFocus()}
       className={`vel-dockpanel ${isLarge ? 'is-large' : ''} ${isMoved ? 'is-moved' : ''}`}
       style={{ '--dock-top': `${useDockTop()}px`, ...style } as CSSProperties}
       onGrab={grab}
