@@ -91,7 +91,12 @@ test('a code from the mail signs in', async () => {
 });
 
 test('switching accounts leads to the sign-in screen with the chosen address', async () => {
-  await page.locator('.account-pill').click();
+  const account = page.locator('.account-pill');
+  await account.click();
+  await button('Switch account').click();
+  await button('Cancel').press('Escape');
+  expect(await account.evaluate((own) => own.matches(':focus'))).toBe(true);
+  await account.click();
   await button('Switch account').click();
   await button(ANA).click();
   await step('entry');

@@ -1,5 +1,6 @@
 import './confirm-dialog.css';
 import { desktopBridge, settings } from '../bridge.ts';
+import { closePopover } from '../kit/popover.tsx';
 import blackLogo from './logo/auth-logo-black.svg';
 
 interface Question {
@@ -108,6 +109,8 @@ export function authConfirmDialog(question: YesOrNo | Choice<unknown>): Promise<
     dialog.dataset.theme = 'light';
     dialog.toggleAttribute('data-page', page);
     document.body.append(dialog);
+    // A panel it was asked from would close with it, and its button not take the focus back.
+    if (document.activeElement) closePopover(document.activeElement);
     dialog.showModal();
   });
 }
