@@ -51,7 +51,12 @@ const noteMade = (folders: UserFolders, film: string): void => {
 
 /** Of an HD film that was just written. */
 export const noteHdFilm = async (folders: UserFolders, film: string): Promise<void> => {
-  noteMade(folders, film);
+  try {
+    noteMade(folders, film);
+  } catch (error) {
+    // It may have taken the last room on the disk, and is there all the same.
+    console.error('[deliveries] an HD film was not noted:', error);
+  }
   const own = [...readRegistry(registryOf(folders))].find(([, path]) => path === film);
   await noteFilm(folders, film, own?.[0]);
 };

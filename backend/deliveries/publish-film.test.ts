@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, renameSync } from 'node:fs';
 import files, { open, writeFile } from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { codedError } from '../../common/coded-error.ts';
 import { removeFolder } from '../../tests/support/remove-folder.ts';
-import { publishFilm } from './publish-film.ts';
+import { clearKilledFilms, publishFilm } from './publish-film.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-film-'));
 afterAll(() => removeFolder(folder));
@@ -15,10 +15,9 @@ afterEach(() => {
   syncBuiltinESMExports();
 });
 
+const folders = { userData: join(folder, 'data') };
 const publish = (name: string, text: string) =>
-  publishFilm({ userData: join(folder, 'data') }, join(folder, name, 'film.mp4'), (work) =>
-    writeFile(work, text),
-  );
+  publishFilm(folders, join(folder, name, 'film.mp4'), (work) => writeFile(work, text));
 const films = (name: string) =>
   Object.fromEntries(
     readdirSync(join(folder, name)).map((film) => [
@@ -54,4 +53,18 @@ test('a film that a player still shows is not replaced: the new one lies beside 
   syncBuiltinESMExports();
   expect((await publish('shown', 'after')).path).toBe(join(folder, 'shown/film (2).mp4'));
   expect(films('shown')).toEqual({ 'film.mp4': 'before', 'film (2).mp4': 'after' });
+});
+
+test('half a film on a stick that was pulled out goes at a start that finds the stick', async () => {
+  const [stick, away] = [join(folder, 'pulled'), join(folder, 'away')];
+  const lost = publishFilm(folders, join(stick, 'film.mp4'), async (work) => {
+    await writeFile(work, 'half');
+    renameSync(stick, away);
+  });
+  await expect(lost).rejects.toThrow('ENOENT');
+  const note = join(folders.userData, 'full-movie-export.txt');
+  await expect.poll(() => existsSync(note)).toBe(true);
+  renameSync(away, stick);
+  await clearKilledFilms(folders);
+  expect([readdirSync(stick), existsSync(note)]).toEqual([[], false]);
 });

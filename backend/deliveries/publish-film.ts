@@ -100,9 +100,9 @@ export const publishFilm = async <Made>(
   make: (work: string) => Promise<Made>,
 ): Promise<PublishedFilm<Made>> => {
   const note = join(userData, NOTE);
-  const { written } = notedIn(note);
+  const own = notedIn(note);
   const folder = dirname(target);
-  written.push(folder);
+  own.written.push(folder);
   write(note);
   try {
     await mkdir(folder, { recursive: true });
@@ -114,7 +114,13 @@ export const publishFilm = async <Made>(
       return { path, made };
     });
   } finally {
-    written.splice(written.indexOf(folder), 1);
+    own.written.splice(own.written.indexOf(folder), 1);
     write(note);
+    // Half a film lies on a stick that was pulled out. Nobody waits for a drive that does not answer.
+    void isThere(folder).then((is) => {
+      if (is) return;
+      own.killed.push(folder);
+      write(note);
+    });
   }
 };
