@@ -72,9 +72,10 @@ const Tiles = ({ picker }: { picker: Picker }) => {
       <TileGrid ref={grid} shape={TILES} count={tiles.length} tabIndex={-1}>
         {(from, to) =>
           tiles.slice(from, to).map((tile) => {
-            const { key = '', toggles = '', clip } = tile;
+            const { key = '', clip } = tile;
             const place = places.get(key) ?? 0;
-            return <ReelTile key={`${clip.id} ${key}${toggles}`} {...{ tile, place, picker }} />;
+            // The tile that opens a clip is the one that closes it, and keeps the focus.
+            return <ReelTile key={`${clip.id} ${key}`} {...{ tile, place, picker }} />;
           })
         }
       </TileGrid>
