@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { clamp } from '../../ui/shared/clamp.ts';
 import { editDuration, type StudioEdit } from '../model/edit.ts';
 import { fittingZoom, LABEL_WIDTH, withinZoom } from '../model/timeline.ts';
 import type { Studio } from '../studio.ts';
@@ -21,6 +22,12 @@ export interface Sight {
   timeAt(clientX: number): number;
   /** The new zoom is drawn: what was looked at stays in its place. */
   settle(): void;
+  /**
+   * For a press: until the answered function is called, the film does not jump after the playhead, and
+   * a pointer that drags something to an edge moves it steadily. `pointer` tells its place, or null
+   * while it rests; `draw` is called each time the film has moved.
+   */
+  hold(pointer: () => number | null, draw: () => void): () => void;
   zoomTo(zoom: number): void;
   fit(): void;
   /** Brings a time of the film to the middle. */
@@ -51,6 +58,10 @@ const WHEEL_ZOOM = 0.0028;
 const AHEAD = { margin: 90, share: 0.35 };
 const BEHIND = { margin: 50, share: 0.2 };
 
+/** Pixels from an edge at which a drag moves the film, and how far it does so in a frame. */
+const EDGE = 40;
+const FASTEST = 18;
+
 export const createSight = ({ state, player }: Studio): Sight => {
   const seen = createStore<Seen>(() => ({ scrollLeft: 0, width: 0 }));
   let scroller: HTMLElement | null = null;
@@ -58,6 +69,10 @@ export const createSight = ({ state, player }: Studio): Sight => {
   let anchor: { time: number; x: number } | null = null;
   /** How the wheel was turned since the last frame: each zoom draws anew all that is seen. */
   let turned: { by: number; x: number } | null = null;
+
+  let isHeld = false;
+  /** The playhead moved meanwhile. */
+  let isToFollow = false;
 
   const zoom = () => state.getState().zoom;
 
@@ -87,13 +102,25 @@ export const createSight = ({ state, player }: Studio): Sight => {
   };
 
   const followPlayhead = (time: number) => {
-    if (!scroller) return;
+    isToFollow = isHeld;
+    if (!scroller || isHeld) return;
     const { scrollLeft, clientWidth } = scroller;
     const x = time * zoom() + LABEL_WIDTH;
     if (x > scrollLeft + clientWidth - AHEAD.margin)
       scroller.scrollLeft = x - clientWidth * AHEAD.share;
     else if (x < scrollLeft + BEHIND.margin)
       scroller.scrollLeft = Math.max(0, x - clientWidth * BEHIND.share);
+  };
+
+  /** Whether there was anything more to see beyond that edge. */
+  const scrollAtEdge = (clientX: number): boolean => {
+    if (!scroller) return false;
+    const { left, right } = scroller.getBoundingClientRect();
+    const ahead = Math.max(0, clientX - (right - EDGE));
+    const behind = Math.max(0, left + LABEL_WIDTH + EDGE - clientX);
+    const { scrollLeft } = scroller;
+    scroller.scrollLeft += (clamp(ahead - behind, -EDGE, EDGE) / EDGE) * FASTEST;
+    return scroller.scrollLeft !== scrollLeft;
   };
 
   const zoomAsTurned = () => {
@@ -138,6 +165,23 @@ export const createSight = ({ state, player }: Studio): Sight => {
       if (scroller && anchor) scroller.scrollLeft = anchor.time * zoom() - (anchor.x - LABEL_WIDTH);
       anchor = null;
       see();
+    },
+
+    hold: (pointer, draw) => {
+      isHeld = true;
+      isToFollow = false;
+      let frame = 0;
+      const look = () => {
+        frame = requestAnimationFrame(look);
+        const place = pointer();
+        if (place !== null && scrollAtEdge(place)) draw();
+      };
+      look();
+      return () => {
+        isHeld = false;
+        cancelAnimationFrame(frame);
+        if (isToFollow && pointer() === null) followPlayhead(player.time());
+      };
     },
 
     zoomTo: (wanted) => zoomAround(wanted),

@@ -49,12 +49,29 @@ export const createTimeline = (studio: Studio): Timeline => {
     if (!currentTarget) return;
     const { pointerId } = press;
     let { clientX } = press;
+    let isMoved = false;
+    const release = sight.hold(
+      () => (isMoved ? clientX : null),
+      () => draw(clientX),
+    );
     const move = (event: PointerEvent) => {
       clientX = event.clientX;
+      isMoved ||= Math.abs(clientX - press.clientX) >= MOVE_BEGINS;
     };
     followPointer(
       { pointerId, currentTarget },
-      { move, draw: () => draw(clientX), drop: () => drop(clientX), cancel },
+      {
+        move,
+        draw: () => draw(clientX),
+        drop: () => {
+          drop(clientX);
+          release();
+        },
+        cancel: () => {
+          release();
+          cancel?.();
+        },
+      },
     );
   };
 
@@ -66,14 +83,13 @@ export const createTimeline = (studio: Studio): Timeline => {
       if (press.button !== 0) return;
       studio.select(null);
       const draw = (x: number) => studio.seek(sight.timeAt(x));
-      draw(press.clientX);
       hold(press, { draw });
+      draw(press.clientX);
     },
 
     pressClip: (press, id) => {
       if (press.button !== 0) return;
       press.stopPropagation();
-      studio.select(id);
       const startX = sight.filmX(press.clientX);
       const draw = (x: number) => {
         const by = sight.filmX(x) - startX;
@@ -89,6 +105,7 @@ export const createTimeline = (studio: Studio): Timeline => {
         if (clip) editing.edit(moveClip(id, placeInGap(clip.gap, from)));
       };
       hold(press, { draw, drop, cancel });
+      studio.select(id);
     },
 
     pressEdge: (press, id, edge) => {

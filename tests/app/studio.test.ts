@@ -96,6 +96,23 @@ test('a film is played, changed, kept and exported', async () => {
   expect(shown).toEqual(shown.toSorted());
   expect(await seen(studio)).toBe(3);
 
+  // Pressed at the timeline's edge, the playhead stays under the pointer.
+  const zoom = async (way: 'in' | 'out') => {
+    const button = studio.getByRole('button', { name: `Zoom ${way}` });
+    for (let step = 0; step < 9; step++) await button.click();
+  };
+  await zoom('in');
+  await studio.keyboard.press('Home');
+  const box = await studio.locator('.studio-scroll').boundingBox();
+  const [x, y] = [(box?.x ?? 0) + (box?.width ?? 0) - 60, (box?.y ?? 0) + 8];
+  await studio.mouse.move(x, y);
+  await studio.mouse.down();
+  await studio.mouse.move(x + 2, y);
+  const playhead = studio.locator('.studio-playhead');
+  await expect.poll(async () => (await playhead.boundingBox())?.x).toBeCloseTo(x + 2, -1);
+  await studio.mouse.up();
+  await zoom('out');
+
   // The second clip goes to the end of the film, and loses its half there.
   const [first, last] = [clipsOf(studio).nth(1), clipsOf(studio).last()];
   await first.dragTo(last, { targetPosition: { x: 20, y: 30 } });
