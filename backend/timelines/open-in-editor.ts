@@ -1,3 +1,4 @@
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type {
   EditorExportRequest,
@@ -27,7 +28,17 @@ import { buildPremiereXmeml, buildResolveXmeml } from './xmeml/clips.ts';
 
 /** A film's cuts, opened in an editor; where that is not installed, the timeline is shown instead. */
 
-const timelinesOf = ({ folders }: Application): string => join(folders.temp, 'Tovix Timelines');
+/** The users of a Linux computer share its temporary folder: who comes second writes beside the first. */
+const timelinesOf = ({ folders }: Application): string => {
+  const folder = join(folders.temp, 'Tovix Timelines');
+  try {
+    mkdirSync(folder, { recursive: true });
+    accessSync(folder, constants.W_OK);
+    return folder;
+  } catch {
+    return `${folder} ${process.getuid?.() ?? 2}`;
+  }
+};
 
 const prepareClips = async (
   { folders }: Application,

@@ -178,6 +178,16 @@ test('two films opened at once are two files', async () => {
   expect(new Set(files).size).toBe(2);
 });
 
+test('where another user of the computer has the folder of timelines, there is one beside it', async () => {
+  const shared = join(application, 'shared');
+  mkdirSync(shared);
+  writeFileSync(join(shared, 'Tovix Timelines'), '');
+  const folders = { ...app.folders, temp: shared };
+  const open = callerOf({ ...app, folders }, openInEditorChannels);
+  const result = await open('open-timeline-in-editor', { ...film(), editor: 'davinci' });
+  expect(result).toMatchObject({ ok: true, file: expect.stringContaining(shared) });
+});
+
 test('a finished film’s cuts are saved beside it, with the cameras’ own files', async () => {
   const outputDir = join(application, 'film');
   mkdirSync(outputDir);
