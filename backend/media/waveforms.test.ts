@@ -86,11 +86,12 @@ test('peaks are decoded once, also for later starts, until the song changes', as
   const edited = join(folder, 'edited.mp3');
   copyFileSync(song, edited);
   const ask = { filePath: edited, points: 10 };
+  const others = readdirSync(stored);
   const call = start();
   const [peaks, same] = await Promise.all([call('audio-peaks', ask), call('audio-peaks', ask)]);
   expect(peaks).toHaveLength(64);
   expect(same).toBe(peaks);
-  const [file = ''] = readdirSync(stored);
+  const file = readdirSync(stored).find((name) => !others.includes(name)) ?? '';
   const marked = JSON.stringify(Array(64).fill(0.25));
   writeFileSync(join(stored, file), marked);
   expect(await start()('audio-peaks', ask)).toEqual(JSON.parse(marked));
