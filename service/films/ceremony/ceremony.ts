@@ -7,6 +7,7 @@ import {
   type ReviewRange,
   ROOM_TONE_GAIN,
 } from '../../../common/films/multicam-cut.ts';
+import { ENVELOPE_RATE } from '../../../common/sound/envelope.ts';
 import { heardFirst } from '../../../common/sound/heard-first.ts';
 import { resultKey, uploadKey } from '../../jobs/job.ts';
 import type { MakeJob } from '../../jobs/jobs.ts';
@@ -72,14 +73,33 @@ const leftOut = (
 /** Seconds. */
 const MISSED = 10;
 
-/** The film has no pictures from before its sound: who switched that on late reads why. */
-const missedBefore = ({ cameras }: PlacedCameras, { segments }: CeremonyCut): ReviewRange[] => {
+const clockOf = (seconds: number): string =>
+  `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+
+/** The film has pictures only while its sound ran: whoever misses some reads why. */
+const missedPictures = (
+  { isParty, recorder }: CeremonyWish,
+  { cameras, loudness }: PlacedCameras,
+  { segments }: CeremonyCut,
+): ReviewRange[] => {
   const mains = cameras.flatMap(({ isMain, files }) => (isMain ? files : []));
-  const seconds = Math.round(-Math.min(...mains.map(({ start }) => start)));
-  if (!(seconds >= MISSED)) return [];
-  const time = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-  const reason = `The sound began ${time} after the main camera, and the film begins with it`;
-  return [{ start: 0, end: segments[0]?.dur ?? 0, reason, severity: 'warning' }];
+  const before = Math.round(-Math.min(...mains.map(({ start }) => start)));
+  const soundEnd = loudness.length / ENVELOPE_RATE;
+  const after = Math.round(Math.max(...mains.map(({ end }) => end)) - soundEnd);
+  const total = segments.reduce((sum, { dur }) => sum + dur, 0);
+  const ranges: ReviewRange[] = [];
+  const add = (start: number, end: number, reason: string) =>
+    ranges.push({ start, end, reason, severity: 'warning' });
+  if (before >= MISSED) {
+    const reason = `The sound began ${clockOf(before)} after the main camera, and the film begins with it`;
+    add(0, segments[0]?.dur ?? 0, reason);
+  }
+  // Of a ceremony's recorder the application itself says so.
+  if (after >= MISSED && (isParty || !recorder)) {
+    const reason = `The sound ended ${clockOf(after)} before the main camera, and the film ends with it`;
+    add(total - (segments.at(-1)?.dur ?? 0), total, reason);
+  }
+  return ranges;
 };
 
 /** Cuts a ceremony from several cameras, on the sound of its recorder. */
@@ -105,7 +125,7 @@ const makeCeremony =
     report(46, 'Choosing the cameras');
     const cut = planCut({ ...placed, fps: FILM_FPS });
     const reviewRanges = [
-      ...missedBefore(placed, cut),
+      ...missedPictures(wish, placed, cut),
       ...leftOut(wish, placed, cut),
       ...cut.reviewRanges,
     ];
