@@ -137,6 +137,12 @@ test('what is done in a row’s cells does not open it; leaving a note saves it,
   await renamed.waitFor({ state: 'detached' });
   expect(await page.getByRole('tab', { name: 'Projects' }).isVisible()).toBe(true);
 
+  await row(page, 'Project 497').getByTitle('Click to add a note').click();
+  await page.keyboard.type('Typed when the window was closed');
+  await page.reload();
+  expect((await recordOf(page, 'proj_497'))?.note).toBe('Typed when the window was closed');
+  await showCrm(page, 'Projects');
+
   await row(page, 'Project 498').getByText('Draft').click({ force: true });
   await page.getByRole('tab', { name: 'Deliveries' }).waitFor({ state: 'detached' });
 });

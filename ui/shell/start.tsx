@@ -18,11 +18,18 @@ const guardDrops = (): void => {
     document.addEventListener(event, (dropped) => dropped.preventDefault(), { capture: true });
 };
 
+/** Whoever closes the window while typing has left the field, too: before all that is saved at the end. */
+const leaveLastField = (): void => {
+  const leave = () => (document.activeElement as HTMLElement | null)?.blur();
+  window.addEventListener('beforeunload', leave, { capture: true });
+};
+
 export const startRenderer = (): void => {
   applyTheme();
   installCrashReporter();
   sendUsageEvent('app_opened');
   guardDrops();
+  leaveLastField();
   createRoot(document.getElementById('root') as HTMLElement).render(
     <ToastProvider>
       <RootErrorBoundary>
