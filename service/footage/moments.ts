@@ -17,9 +17,9 @@ export const MOMENT_SECONDS = 2;
 const LONG_SOURCE = 30;
 export const VERY_LONG_SOURCE = 600;
 /** How much better a moment must be to be worth seeing the same source, or its like, again. */
-const REPETITION = 0.4;
+const REPETITION = 0.1;
 /** And beside its like: another camera's view of the same is better than the same clip once more. */
-const SAME_SOURCE = 0.2;
+const SAME_SOURCE = 0.5;
 
 /** A short source is one moment, of which any part may be shown; a longer one holds many. */
 export const isShort = ({ watched }: Source): boolean => watched.duration < LONG_SOURCE;
