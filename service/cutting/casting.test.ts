@@ -79,6 +79,16 @@ test.each<[string, number[], Source[], string[] | undefined]>([
     ['a 0', 'c 0'],
   ],
   [
+    'other footage comes before the same face from another camera',
+    [6, 6],
+    [
+      source('a', 4, { alike: 'g', face: 0 }),
+      source('b', 4, { alike: 'g', face: 0 }),
+      source('c', 4),
+    ],
+    ['a 0', 'c 0'],
+  ],
+  [
     'another view of the same comes before the same clip again',
     [6, 6],
     [source('a', 8, { alike: 'g' }), source('b', 4, { alike: 'g', sharp: [0, 2.8] })],

@@ -63,10 +63,11 @@ export const chooseMoment = (
   length: number,
   taken: Moment[],
 ): Choice | undefined => {
-  const worthOf = ({ moment: { score, source } }: Choice) => {
+  const worthOf = ({ moment: { score, faceless, source } }: Choice) => {
     const alike = taken.filter((other) => areAlike(other.source, source));
     const same = alike.filter((other) => other.source === source);
-    return score - REPETITION * alike.length - SAME_SOURCE * same.length;
+    const worth = alike.length > 0 ? faceless : score;
+    return worth - REPETITION * alike.length - SAME_SOURCE * same.length;
   };
   let best: Choice | undefined;
   for (const source of sources) {

@@ -194,6 +194,8 @@ const pictureLength = ({ streams, format }: ProbedMedia, frames: number): number
 export type Rating = {
   /** Sharp, held steadily, well lit and with someone's face: 0 to 1. */
   score: number;
+  /** What is left of that for whoever has seen the face. */
+  faceless: number;
   stability: number;
   /** 0 for a still, towards 1 for wild dancing. */
   movement: number;
@@ -223,10 +225,11 @@ export const rate = (watched: Watched, start: number, end: number): Rating => {
     Math.ceil(start / FACE_SECONDS - 0.5),
     Math.floor(end / FACE_SECONDS - 0.5) + 1,
   );
-  const quality = 0.5 * against('sharpness') + 0.3 * stability + 0.2 * lit;
+  const faceless = 0.75 * (0.5 * against('sharpness') + 0.3 * stability + 0.2 * lit);
   return {
     // People look at people; a blurred face is still no better than a fine view.
-    score: 0.75 * quality + (looks.includes(true) ? 0.25 : 0),
+    score: faceless + (looks.includes(true) ? 0.25 : 0),
+    faceless,
     stability,
     movement: against('movement'),
     distance: against('fineness'),
