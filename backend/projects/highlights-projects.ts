@@ -9,9 +9,9 @@ import { number, recordOf, text } from '../../common/shape.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { type EncodeJson, withJson } from '../files/encode-json.ts';
 import { hashOf } from '../files/hash-of.ts';
-import { readJson } from '../files/read-json.ts';
+import { isDiskError, readJson } from '../files/read-json.ts';
 import { parseCompact } from './customer-data.ts';
-import { createKeptStates } from './kept-states.ts';
+import { createKeptStates, lastKeptState } from './kept-states.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { isValidProjectId } from './project-owner-policy.ts';
 import type { FilmOutline } from './working-films.ts';
@@ -161,14 +161,29 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     return join(projects, `${id}.json`);
   };
 
+  const readOrRecover = (
+    id: string,
+    parse: (text: string) => ProjectRecord,
+  ): ProjectRecord | null => {
+    try {
+      return readJson<ProjectRecord>(fileOf(id), parse);
+    } catch (error) {
+      const kept = isDiskError(error) ? null : lastKeptState(join(revisions, id), parse);
+      if (!kept) throw error;
+      console.error('[project-store]', `${id} is damaged with its copy, an earlier state opens`);
+      return kept;
+    }
+  };
+
   const read = (id: string): StoredProject | null => {
     const file = fileOf(id);
     const stamp = fileStamp(file);
     const texts: string[] = [];
-    const record = readJson<ProjectRecord>(file, (text) => {
+    const parse = (text: string) => {
       texts.push(text);
-      return parseFilm(text);
-    });
+      return parseFilm(text) as ProjectRecord;
+    };
+    const record = readOrRecover(id, parse);
     if (!record || (record.ownerId && record.ownerId !== ownerId)) return null;
     const [text = '', copyBefore] = texts;
     return {

@@ -96,3 +96,17 @@ test('states that an earlier version left in files of their own are packed a lit
   }
   expect(left).toEqual([5, 1, 1]);
 });
+
+test('a project that is damaged with the copy before it opens as it was packed last', async () => {
+  await saveStates(0, 5);
+  for (const ending of ['json', 'json.bak'])
+    writeFileSync(join(root, 'projects', `${ID}.${ending}`), Buffer.alloc(1000));
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const projects = createHighlightsProjects(root, OWNER);
+  projects.open();
+  expect(projects.load(ID)?.savedAt).toBe(3);
+  expect(projects.list()).toMatchObject([{ id: ID, savedAt: 3 }]);
+  projects.put({ id: ID, savedAt: 9, flow: projects.load(ID)?.flow } as never);
+  expect(createHighlightsProjects(root, OWNER).load(ID)?.savedAt).toBe(9);
+  vi.restoreAllMocks();
+});

@@ -1,10 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream, existsSync, rmSync } from 'node:fs';
+import { createReadStream, existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { appendFile, readdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { constants, createBrotliCompress, createBrotliDecompress } from 'node:zlib';
+import {
+  brotliDecompressSync,
+  constants,
+  createBrotliCompress,
+  createBrotliDecompress,
+} from 'node:zlib';
 import { sizeOf } from '../files/size-of.ts';
 
 /**
@@ -136,6 +141,41 @@ export async function* readKeptStates(folder: string): AsyncGenerator<string> {
   for (const name of packs) yield* statesOf(join(folder, name));
   for (const { file } of await singleStates(folder)) yield await readFile(file, 'utf8');
 }
+
+/** The lines of a pack, the newest first. */
+const linesBackwards = (pack: string): string[] => {
+  try {
+    const finishFlush = constants.BROTLI_OPERATION_FLUSH;
+    return `${brotliDecompressSync(readFileSync(pack), { finishFlush })}`.split('\n').reverse();
+  } catch {
+    return [];
+  }
+};
+
+function* statesBackwards(folder: string): Generator<string> {
+  const names = existsSync(folder) ? readdirSync(folder).sort().reverse() : [];
+  const singles = names.filter((name) => name.endsWith('.json')).map((name) => join(folder, name));
+  const ages = new Map(singles.map((file) => [file, -statSync(file).mtimeMs]));
+  for (const file of singles.sort((a, b) => (ages.get(a) ?? 0) - (ages.get(b) ?? 0)))
+    yield readFileSync(file, 'utf8');
+  for (const name of names.filter((name) => name.endsWith(PACK)))
+    for (const copy of [name, name + BACKUP]) yield* linesBackwards(join(folder, copy));
+}
+
+/** The last state that `parse` takes, for a project whose file is lost with the copy before it. */
+export const lastKeptState = <State>(
+  folder: string,
+  parse: (text: string) => State,
+): State | null => {
+  for (const text of statesBackwards(folder)) {
+    try {
+      return parse(text);
+    } catch {
+      // The newest one is the project's file under another name, and as damaged.
+    }
+  }
+  return null;
+};
 
 async function* olderStates(folders: string[]): AsyncGenerator<SingleState> {
   for (const folder of folders) {
