@@ -22,6 +22,7 @@ const listed = (
   all: ProjectIndexEntry[],
 ): ListedProject => {
   const { id, name = '', savedAt = 0, createdAt, filesCount = 0, hasBoard, cloudJobId } = project;
+  if (project.isDamaged) return { id, name: 'Untitled', ready: false, note: 'Damaged' };
   const contents = hasBoard || cloudJobId ? counted(filesCount, 'file') : 'Draft';
   // A film and the one that was made anew of it are saved in the same moment.
   const hasNamesake = all.some((other) => other.id !== id && other.name === project.name);
