@@ -87,15 +87,16 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
   };
 
   const times: CaptureTimes = {};
+  let ordered: FootageFile[] | null = null;
   /** Speeches follow each other as they were held, whatever cards they come from. */
   const putInOrder = async (): Promise<void> => {
     const { footage: before = [] } = part.getState();
-    if (before.length < 2 || !(await isAnyStamped(before))) return;
+    if (before === ordered || before.length < 2 || !(await isAnyStamped(before))) return;
     await findCaptureTimes(times, before);
     const { footage = [], result } = part.getState();
     if (result || isBusy()) return;
-    const sorted = sortOnceKnown(footage, times);
-    if (sorted !== footage) change(withFootage(sorted));
+    ordered = sortOnceKnown(footage, times);
+    if (ordered !== footage) change(withFootage(ordered));
   };
 
   /** New clips come with the section that another film gave them, where this chapter has it. */
