@@ -9,9 +9,6 @@ import type { Studio } from './studio.ts';
 
 export type ExportKind = FilmQuality | 'premiere' | 'davinci' | 'xmeml' | 'fcpxml';
 
-const EXPORTED_SHAKY =
-  'Film exported 🎬 Its shots are as filmed: the FFmpeg of this computer cannot stabilize them.';
-
 /** Hands the film over as it is now. */
 export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promise<void> => {
   const { payload, state, player, say } = studio;
@@ -33,7 +30,7 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
       )
       .catch((error: Error) => ({ ok: false as const, error: error.message }));
     state.setState({ exported: null });
-    if (reply.ok) say(reply.isShaky ? EXPORTED_SHAKY : 'Film exported 🎬', 'success');
+    if (reply.ok) say('Film exported 🎬', 'success');
     else if (!('cancelled' in reply && reply.cancelled)) say(exportFailure(reply.error), 'error');
   };
 

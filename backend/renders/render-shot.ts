@@ -17,7 +17,7 @@ export const X264 = ['-c:v', 'libx264', '-x264-params', 'stitchable=1:chromaloc=
 
 type ClipSource = SourceVersion & Partial<Pick<Source, 'isInterlaced'>>;
 
-export interface ShotRun {
+interface ShotRun {
   /** A clip with the options that belong in front of it, or a picture that FFmpeg makes itself. */
   input: { source: ClipSource; options: string[] } | { lavfi: string };
   filters: string;

@@ -27,8 +27,6 @@ export interface Shot {
   /** The coding of the source's colours; without it they stay as they are. */
   colours?: SourceColours;
   grade?: { color: ColorGrade; lutFile: string } | null;
-  /** A filter that looks at its movements, or takes them back. */
-  steadying?: string;
 }
 
 /** Fits a picture into the canvas and its colours into HD's, where their coding is known. */
@@ -90,11 +88,10 @@ export const playFilters = (shot: Played): string[] => {
  * says how many frames it takes.
  */
 export const shotFilters = (shot: Shot): string => {
-  const { canvas, rotation, grade, steadying } = shot;
+  const { canvas, rotation, grade } = shot;
   return [
     ...playFilters(shot),
     `${explicitRotationFilter(rotation)}${fitInto(shot)}`,
-    ...(steadying ? ['format=yuv420p', steadying] : []),
     ...(grade ? gradeFilters(grade) : []),
     `pad=${canvas.width}:${canvas.height}:(ow-iw)/2:(oh-ih)/2`,
     'setsar=1',

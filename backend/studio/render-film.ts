@@ -19,7 +19,6 @@ import { renderShot, X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
 import { readSource } from '../renders/sources.ts';
-import { renderSteadyShot } from '../renders/steady-shot.ts';
 import { enterShot } from '../tools/clip-entry.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
@@ -77,28 +76,24 @@ interface Render {
   onProgress: (fraction: number) => void;
 }
 
-/** False for one that should be steady and is not. */
 const renderCut = async (
   { row, frames }: Cut,
   target: string,
   { quality, signal, onProgress }: Render,
-): Promise<boolean> => {
+): Promise<void> => {
   const source = await readSource(row.file);
   const speed = speedOf(row.speed);
   const start = shotStart(Number(row.start_in_file) || 0, speed);
   const { options, ...entry } = enterShot(source.path, start);
-  const shot = {
+  const filters = shotFilters({
     ...{ canvas: quality.canvas, fps: FILM_FPS, speed, entry, colours: source.colours },
     rate: source.rate,
     sourceSeconds: (frames / FILM_FPS) * speed,
-  };
-  const run = {
+  });
+  await renderShot({
     input: { options, source },
-    ...{ frames, fps: FILM_FPS, encoder: encoderFor(quality), target, signal, onProgress },
-  };
-  if (row.needs_stabilization) return renderSteadyShot(shot, run);
-  await renderShot({ ...run, filters: shotFilters(shot) });
-  return true;
+    ...{ filters, frames, fps: FILM_FPS, encoder: encoderFor(quality), target, signal, onProgress },
+  });
 };
 
 const placeSong = (song: StudioExportSong, filmLength: number) => {
@@ -127,19 +122,18 @@ const CUTS_SHARE = 0.97;
 
 /**
  * Renders the film cut by cut and joins them: one run for all would open every source at once, and
- * read each from its beginning. Answers whether all that should be steady is.
+ * read each from its beginning.
  */
 export const renderFilm = async (
   { clips, songs = [] }: Pick<StudioExportRequest, 'clips' | 'songs'>,
   target: string,
   { folder, onProgress, ...render }: Render & { folder: string },
-): Promise<boolean> => {
+): Promise<void> => {
   await mkdir(folder, { recursive: true });
   await clearKilledWork(folder);
   const cuts = planCuts(clips);
   const total = cuts.reduce((sum, { frames }) => sum + frames, 0);
   const done = cuts.map(() => 0);
-  let isSteady = true;
   const tell = (cut: number, fraction: number) => {
     done[cut] = fraction * (cuts[cut]?.frames ?? 0);
     onProgress((done.reduce((sum, frames) => sum + frames, 0) / total) * CUTS_SHARE);
@@ -150,9 +144,7 @@ export const renderFilm = async (
   const renderCuts = (pieces: string[]) => {
     const jobs = cuts.map((cut, index) => async () => {
       const report = (fraction: number) => tell(index, fraction);
-      const piece = pieces[index] as string;
-      const isCutSteady = await renderCut(cut, piece, { ...render, onProgress: report });
-      isSteady &&= isCutSteady;
+      await renderCut(cut, pieces[index] as string, { ...render, onProgress: report });
       report(1);
     });
     return runJobs(createSlots(cutsAtOnce(render.quality.canvas)), jobs);
@@ -172,5 +164,4 @@ export const renderFilm = async (
       }),
     );
   });
-  return isSteady;
 };

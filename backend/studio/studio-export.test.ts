@@ -84,38 +84,6 @@ test('cuts of every frame rate last as long as in the film, and the songs play i
   expect(told.at(-1)).toBeLessThan(100);
 });
 
-test('a shot that is to be stabilized stands still, though its camera shook', async () => {
-  const shaking = "crop=640:360:x='80+12*sin(t*23)+8*sin(t*37)':y='60+12*sin(t*19)+8*sin(t*41)'";
-  const still = 'mandelbrot=s=800x480:r=25:start_scale=0.3:end_scale=0.3';
-  const clip = await makeMedia(
-    folder,
-    'shaky.mp4',
-    '-f',
-    'lavfi',
-    '-i',
-    `${still},${shaking}`,
-    '-t',
-    '1',
-  );
-  /** How much one frame differs from the next. */
-  const movement = async (needs_stabilization: boolean) => {
-    const outPath = join(folder, 'Steady.mp4');
-    const clips = [{ ...row(clip, 0, 1), needs_stabilization }];
-    const made = await call('studio-export-video', { clips, quality: '720p', outPath });
-    expect(made).toEqual({ ok: true, path: outPath });
-    const { output } = await runFFmpeg({
-      inputs: [{ file: outPath }],
-      output: ['-vf', 'scale=320:180,format=gray', '-f', 'rawvideo', '-'],
-    });
-    const size = 320 * 180;
-    expect(output).toHaveLength(25 * size);
-    return output
-      .subarray(size)
-      .reduce((sum, grey, at) => sum + Math.abs(grey - (output[at] ?? 0)), 0);
-  };
-  expect(await movement(true)).toBeLessThan((await movement(false)) / 5);
-});
-
 test('a film never takes the place of what it is made of', async () => {
   const clip = await makeNumberedClip(folder, 'C0001.MP4', { frames: 5 });
   const before = readFileSync(clip);

@@ -43,7 +43,7 @@ export const studioExportChannels: Feature = (app) => {
     page: Page,
     { clips, songs = [], quality }: StudioExportRequest,
     { target, signal }: { target: string; signal: AbortSignal },
-  ) => {
+  ): Promise<string> => {
     let told = 0;
     const onProgress = (fraction: number) => {
       const pct = Math.min(99, Math.round(fraction * 100));
@@ -51,7 +51,7 @@ export const studioExportChannels: Feature = (app) => {
       told = Math.max(told, pct);
     };
     const folder = join(app.folders.userData, 'studio-export');
-    return publishFilm(app.folders, target, (work) =>
+    const { path } = await publishFilm(app.folders, target, (work) =>
       renderFilm({ clips, songs }, work, {
         folder,
         quality: qualityOf(quality),
@@ -59,6 +59,7 @@ export const studioExportChannels: Feature = (app) => {
         onProgress,
       }),
     );
+    return path;
   };
 
   const exportFilm = async (
@@ -75,11 +76,11 @@ export const studioExportChannels: Feature = (app) => {
     try {
       const target = await askWhere(app, request);
       if (!target) return { ok: false, cancelled: true };
-      const { path, made: isSteady } = await render(page, request, { target, signal: own.signal });
+      const path = await render(page, request, { target, signal: own.signal });
       await noteFilm(app.folders, path);
       // The film is there, whether or not the system can show it.
       await app.desktop.revealPath(path).catch(() => {});
-      return { ok: true, path, ...(!isSteady && { isShaky: true }) };
+      return { ok: true, path };
     } catch (error) {
       if (own.signal.aborted) return { ok: false, cancelled: true };
       return { ok: false, error: errorMessage(error).slice(-MOST_ERROR) };

@@ -46,8 +46,7 @@ export interface StudioExportRequest {
 }
 
 export type StudioExportResult =
-  /** `isShaky`: this FFmpeg cannot stabilize the shots that should be. */
-  | { ok: true; path: string; isShaky?: true }
+  | { ok: true; path: string }
   | { ok: false; cancelled: true }
   | { ok: false; cancelled?: false; error: string };
 
