@@ -10,7 +10,6 @@ import {
   readMp4CreationTime,
   readMp4Duration,
   readMp4FrameRate,
-  readMp4KeyTimes,
   readMp4PictureDuration,
 } from './mp4-header.ts';
 
@@ -86,10 +85,4 @@ test('counts pictures a second as FFprobe does, however unequally long they are 
   expect(rate).toBeLessThan(20);
   const fragments = ['-i', film, '-c', 'copy', '-movflags', 'frag_keyframe+empty_moov'];
   expect(await readMp4FrameRate(await makeMedia(folder, 'parts.mp4', ...fragments))).toBeNull();
-});
-
-test('tells when key frames are shown, also where others behind them come first', async () => {
-  const groups = ['-c:v', 'libx264', '-x264-params', 'keyint=10:open-gop=1:scenecut=0', '-bf', '3'];
-  const film = await makeMedia(folder, 'groups.mp4', ...video(2, '64x36'), ...groups);
-  expect(await readMp4KeyTimes(film)).toEqual([0, 0.4, 0.8, 1.2, 1.6]);
 });

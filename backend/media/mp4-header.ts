@@ -140,42 +140,6 @@ export const readMp4FrameRate = (path: string): Promise<number | null> =>
     return clock && pictures?.length ? (pictures.count * clock.timescale) / pictures.length : null;
   });
 
-/** The value of every frame, from a table in which frames of the same one stand together. */
-function* frameValues(table: Uint8Array): Generator<number, void> {
-  const view = viewOf(table);
-  for (let at = 8; at + 8 <= table.length; at += 8)
-    for (let left = view.getUint32(at); left > 0; left--) yield view.getInt32(at + 4);
-}
-
-/**
- * When the first picture track shows its key frames, in seconds. Null when the headers do not tell, or
- * when every frame is one; rejects when the file cannot be opened.
- */
-export const readMp4KeyTimes = (path: string): Promise<number[] | null> =>
-  askMovies(path, async (movie) => {
-    const picture = isFragmented(movie) ? null : await pictureIn(movie);
-    const clock = picture && (await clockIn(picture, 'mdhd'));
-    const keys = picture && (await tableOf(picture, 'stss'));
-    const lengths = picture && (await tableOf(picture, 'stts'));
-    if (!clock?.timescale || !keys || !lengths) return null;
-    const numbers = viewOf(keys);
-    const isKey = new Set<number>();
-    for (let at = 8; at + 4 <= keys.length; at += 4) isKey.add(numbers.getUint32(at));
-    // Frames are stored in the order in which they are decoded, and shown so much later.
-    const delays = await tableOf(picture, 'ctts');
-    const delayed = delays && frameValues(delays);
-    const times: number[] = [];
-    let [frame, decoded, firstDelay] = [0, 0, 0];
-    for (const length of frameValues(lengths)) {
-      const delay = delayed?.next().value ?? 0;
-      if (frame === 0) firstDelay = delay;
-      frame += 1;
-      if (isKey.has(frame)) times.push((decoded + delay - firstDelay) / clock.timescale);
-      decoded += length;
-    }
-    return times;
-  });
-
 /** Where the matrix stands in a header; longer times move it on. */
 const MATRIX = { mvhd: 36, tkhd: 40, moved: 12 };
 /** Each picture as it is stored. */

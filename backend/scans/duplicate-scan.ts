@@ -1,12 +1,10 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { createMemory } from '../../common/memory.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { addCache } from '../files/disk-room.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
-import { readMp4KeyTimes } from '../media/mp4-header.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { giveWay } from '../tools/give-way.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
@@ -68,31 +66,9 @@ const extract = async (film: string, time: number, picture: string): Promise<voi
   if (!(await still(stretch, ['-update', '1']))) throw unreadable();
 };
 
-/** Seconds: a still may be so far from its moment, and by such a share of the way to the next one. */
-const NEAR = { seconds: 0.5, share: 0.4 };
-
-/** An hour's recording asks for each of its ranges. */
-const keyTimesOf = createMemory<number[] | null>({ most: 16 });
-
-/**
- * Takes a key frame beside a moment for it: of large pictures, all those in front would cost more than
- * everything else that is done for the still.
- */
-const besideKeys = async (film: string, stills: Still[]): Promise<Still[]> => {
-  const keys = (await keyTimesOf(film, () => readMp4KeyTimes(film)).catch(() => null)) ?? [];
-  const [first = 0, second = 0] = stills.map(({ time }) => time);
-  const most = Math.min(NEAR.seconds, NEAR.share * (second - first));
-  return stills.map((still) => {
-    const farness = (key: number) => Math.abs(key - still.time);
-    const near = keys.filter((key) => farness(key) <= most);
-    const [nearest = still.time] = near.sort((a, b) => farness(a) - farness(b));
-    return { ...still, time: nearest };
-  });
-};
-
 /** What a run that failed has left may be half a picture. */
 const extractRange = async (film: string, stills: Still[]): Promise<void> => {
-  const inputs = (await besideKeys(film, stills)).map(({ time }) => ({
+  const inputs = stills.map(({ time }) => ({
     file: film,
     options: [...ONE_THREAD, '-ss', time.toFixed(6)],
   }));
