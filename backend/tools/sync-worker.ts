@@ -14,8 +14,8 @@ const engine = {
   /** Places a recording against one of them. */
   profile: (envelope: Float64Array, index: number) =>
     robustSyncProfile(envelope, references[index] as SyncReference),
-  /** Finds those that ran while a clip was filmed; of several at once the first is heard. */
-  align: (envelope: Float64Array) => alignRecorders(envelope, references, { inOrder: true }),
+  /** Finds those that ran while a clip was filmed. */
+  align: (envelope: Float64Array) => alignRecorders(envelope, references),
   chooseMatches: (envelope: Float64Array) => chooseMatches(envelope, references),
 };
 

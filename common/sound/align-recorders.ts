@@ -61,35 +61,23 @@ const SAME_SCORE = 0.05;
 /** Files that follow each other may seem to share so much, as each is placed by its own sound. */
 const TOUCHING = 0.25;
 
-/** Each match that has the clip to itself, beside those before it. */
-const covering = (matches: RecorderMatch[]): RecorderMatch[] => {
-  const coverage: RecorderMatch[] = [];
-  for (const match of matches)
-    if (coverage.every((taken) => shared(taken, match) <= TOUCHING)) coverage.push(match);
-  return coverage;
-};
-
-/**
- * Finds the recorder's files that ran while a clip was filmed; throws when none surely did. Two that ran
- * at once tell the same of it: nobody guesses between them, unless they are `inOrder`, the best first.
- */
+/** Finds the recorder's files that ran while a clip was filmed; throws when none surely did. */
 export const alignRecorders = (
   envelope: Float64Array,
   references: SyncReference[],
-  { inOrder = false } = {},
 ): AlignedRecorders => {
-  const found = references.flatMap((reference, index) => matchOf(envelope, reference, index));
-  const matches = found.toSorted(
-    (a, b) => b.matches - a.matches || b.score - a.score || b.overlap - a.overlap,
-  );
+  const matches = references
+    .flatMap((reference, index) => matchOf(envelope, reference, index))
+    .sort((a, b) => b.matches - a.matches || b.score - a.score || b.overlap - a.overlap);
   const [best, ...others] = matches;
-  const [first] = found;
-  if (!best || !first) throw new Error('Audio sync could not be confirmed.');
+  if (!best) throw new Error('Audio sync could not be confirmed.');
   const isRival = (other: RecorderMatch) =>
     shared(best, other) > SAME_STRETCH &&
     other.matches === best.matches &&
     Math.abs(other.score - best.score) < SAME_SCORE;
-  if (!others.some(isRival)) return { ...best, coverage: covering(matches) };
-  if (!inOrder) throw new Error('Audio sync is ambiguous between recordings.');
-  return { ...first, coverage: covering(found) };
+  if (others.some(isRival)) throw new Error('Audio sync is ambiguous between recordings.');
+  const coverage = [best];
+  for (const match of others)
+    if (coverage.every((taken) => shared(taken, match) <= TOUCHING)) coverage.push(match);
+  return { ...best, coverage };
 };

@@ -102,7 +102,7 @@ test('files that a recorder split lie under a long clip one after the other', ()
   for (const [index, time] of planned.entries()) expect(edges[index]).toBeCloseTo(time, 1);
 });
 
-test('two recorders that tell the same are not guessed between, but heard in their order', () => {
+test('two recorders that tell the same are not guessed between', () => {
   const clip = heardFar(HOUR, { from: 100, seconds: 60 });
   const [near, nearer] = [{ noise: 0.01 }, { noise: 0.012, seed: 3 }].map((far) =>
     createReference(heardFar(HOUR, { from: 0, seconds: 600, ...far })),
@@ -110,9 +110,6 @@ test('two recorders that tell the same are not guessed between, but heard in the
   expect(() => alignRecorders(clip, [near, nearer] as never)).toThrow(
     'Audio sync is ambiguous between recordings.',
   );
-  const inOrder = alignRecorders(clip, [near, nearer] as never, { inOrder: true });
-  expect(inOrder.coverage.map(({ recorderIndex }) => recorderIndex)).toEqual([0]);
-  expect(inOrder.offset).toBeCloseTo(100, 1);
 });
 
 test('a camera is covered by each recorder while that ran, by none twice', () => {
