@@ -297,21 +297,6 @@ test('the finished scan of another film serves, whatever else it has seen', asyn
   expect(started()).toBe(0);
 });
 
-test('a scan that was asked for the sections of another film does not serve', async () => {
-  const other = openFilm({ files: clips(2) });
-  await other.scan.ensureDupScan();
-  await pass(100);
-  const serves = async (section: string) => {
-    const own = openFilm({ files: clips(2), reusable: other.session() });
-    own.film.setState({ sections: [{ id: section, label: section }] as FlowState['sections'] });
-    const before = started();
-    await own.scan.ensureDupScan();
-    await pass(100);
-    return started() === before;
-  };
-  expect([await serves('party'), await serves('first-dance')]).toEqual([true, false]);
-});
-
 test('a failed scan waits for the drive with the footage', async () => {
   const answer = results;
   results = () => ({ status: 'failed' });

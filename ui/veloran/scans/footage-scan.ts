@@ -4,11 +4,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { Review } from '../../../common/films/review.ts';
 import { groupsFromScanShots } from '../../film/model/duplicate-groups.ts';
-import {
-  autoTagFromReview,
-  buildQualityReview,
-  upToFileEnds,
-} from '../../film/model/quality-review.ts';
+import { buildQualityReview, upToFileEnds } from '../../film/model/quality-review.ts';
 import { footageSignature, isDupScanComplete } from '../../film/model/scan-records.ts';
 import {
   addScanId,
@@ -53,16 +49,6 @@ const isSameRun = (one: DupScanSession, other: DupScanSession): boolean =>
   one.status === other.status &&
   one.signature === other.signature &&
   one.startedAt === other.startedAt;
-
-/** It proposes no section for any clip: it was asked for those of another film. */
-const isOfOtherSections = (
-  { qualityReview }: DupScanSession,
-  { files, sections }: Pick<FlowState, 'files' | 'sections'>,
-): boolean => {
-  const waits = files.every(({ tag, tagTouched }) => !tag && !tagTouched);
-  if (!qualityReview || !waits || sections.length === 0) return false;
-  return autoTagFromReview(files, qualityReview, sections).every(({ tag }) => !tag);
-};
 
 interface Parts {
   film: FilmStore;
@@ -136,9 +122,7 @@ export const createFootageScan = (parts: Parts): FootageScan => {
   /** Null when there is none, or none that fits the footage once it is found. */
   const findReusable = async (): Promise<DupScanSession | null> => {
     const reusable = await parts.findReusable(film.getState().files).catch(() => null);
-    const now = film.getState();
-    if (!reusable || !isDupScanComplete(reusable, now.files)) return null;
-    return isOfOtherSections(reusable, now) ? null : reusable;
+    return isDupScanComplete(reusable, film.getState().files) ? reusable : null;
   };
 
   const hasReview = ({ dupScan, files }: Pick<FlowState, 'dupScan' | 'files'>) =>
