@@ -46,10 +46,6 @@ export interface Footage {
 const isProposal = ({ qualityReviewKey, tagTouched }: FootageFile): boolean =>
   Boolean(qualityReviewKey) && !tagTouched;
 
-/** A tag given by hand was taken back: as before it, nobody has decided, and the scan may propose one. */
-const isTakenBack = (before: FootageFile | undefined, now: FootageFile): boolean =>
-  before?.tagTouched === true && !before.qualityReviewKey && !now.tag && !now.tagTouched;
-
 const pathOf = ({ path }: { path: string }): string => path;
 
 /** The same list where none of the files is in it. */
@@ -92,12 +88,9 @@ export const createFootage = (
     const known = moved?.size ? withoutSound(moveFilm(film.getState(), moved)) : film.getState();
     const now = moved?.size ? noteMoved(files, moved) : files;
     const stamped = preserveTagStamps(known.files, now);
-    const before = new Map(known.files.map((file) => [file.path, file]));
-    const isOpen = (file: FootageFile) =>
-      isProposal(file) || isTakenBack(before.get(file.path), file);
     film.setState({
       ...known,
-      files: now.map((file, index) => (isOpen(file) ? file : (stamped[index] as FootageFile))),
+      files: now.map((file, index) => (isProposal(file) ? file : (stamped[index] as FootageFile))),
       // What was left out and is added again is looked at anew.
       fpsSkippedFiles: withoutPaths(known.fpsSkippedFiles, files.map(pathOf)),
     });
