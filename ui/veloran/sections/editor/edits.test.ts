@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BeatMap, Song } from '../../../../common/films/songs.ts';
 import { defaultStory } from '../../../film/model/story-layout.ts';
-import { useToastList } from '../../../kit/toasts.tsx';
 import { createEdits } from './edits.ts';
 import type { SectionsEditorProps } from './given.ts';
 import { createLayout } from './layout.ts';
@@ -92,15 +91,6 @@ test.each([
   const { edits, story } = open({ sections: defaultStory(100), analysis: heard(...turns, 0.5) });
   edits.add({ type: 'custom', customName: 'Family' }, playhead);
   expect(story().endsWith(expected)).toBe(true);
-});
-
-test('whoever adds a section where none fits is told so', () => {
-  const { edits, story } = open({ songs: [songOf(9)] });
-  const before = story();
-  edits.add({ type: 'custom', customName: 'Family' }, 0);
-  expect(story()).toBe(before);
-  const [notice] = useToastList.getState();
-  expect(notice?.message).toMatch('no room for “Family”');
 });
 
 test('a full list takes no more, and the last section stays', () => {

@@ -2,7 +2,6 @@ import type { Section } from '../../../../common/films/sections.ts';
 import { chosenSection, type SectionChoice } from '../../../film/model/section-choice.ts';
 import { fitSectionsToLength, moveSection, removeSection } from '../../../film/model/sections.ts';
 import { addToStory } from '../../../film/model/story-layout.ts';
-import { addToast } from '../../../kit/toasts.tsx';
 import { createUndoHistory } from '../../../shared/undo-history.ts';
 import type { Layout } from './layout.ts';
 import { snapSplit } from './snapping.ts';
@@ -49,14 +48,7 @@ export const createEdits = (view: EditorView, layout: Layout): Edits => {
       const { sections, maxSections = Number.POSITIVE_INFINITY } = latest();
       if (sections.length === 0 || sections.length >= maxSections) return;
       const section = chosenSection(choice, { now: Date.now(), place: sections.length });
-      const next = addToStory(sections, section, (middle) => snapSplit(view, playhead, middle));
-      // None that is there already can be chosen.
-      if (next === sections)
-        addToast({
-          message: `There is no room for “${section.label}”. Make the section before it longer.`,
-          isPlain: true,
-        });
-      change(next);
+      change(addToStory(sections, section, (middle) => snapSplit(view, playhead, middle)));
     },
 
     remove: (index) => {
