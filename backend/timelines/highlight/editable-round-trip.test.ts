@@ -20,7 +20,7 @@ const app = testApplication();
 afterAll(app.remove);
 
 const songEnding = {
-  ...{ schema: 1, fps: 25, video_end: 4.8, audio_end: 5.6, output_end: 5.8 },
+  ...{ schema: 1, fps: 25, video_end: 4.8, audio_end: 5, output_end: 5.2 },
   join_blackouts: [{ start: 2.2, end: 2.6 }],
 };
 
@@ -43,8 +43,7 @@ beforeAll(async () => {
     camera('50 fps.mov', 50, 1),
     camera('30.mov', 30, 4),
   ]);
-  // It goes on where the film's last picture ends, and where the film does.
-  const beats = 'aevalsrc=0.3*sin(660*2*PI*t)*(lt(mod(t\\,1)\\,0.5)+gt(t\\,5.5)):s=48000:d=6';
+  const beats = 'aevalsrc=0.3*sin(660*2*PI*t)*lt(mod(t\\,1)\\,0.5):s=48000:d=6';
   const songPath = await makeMedia(folder, 'song.wav', '-f', 'lavfi', '-i', beats);
   const cuts = [
     { file: even, start: 1, dur: 1.2, speed: 1 },
@@ -107,8 +106,6 @@ test.each([
 
 /** Second from which on only the highlights are heard. */
 const HANDED_OVER = 8;
-/** Second from which on the song fades, in curves of their own. */
-const BLACK = 5.36 + 4.8;
 
 test('song and live sound are heard where the round has them, as loud as there', async () => {
   const result = await openEditableFilm(app, { ...request, editor: 'premiere' });
@@ -117,8 +114,7 @@ test('song and live sound are heard where the round has them, as loud as there',
   const round = await loudnessOfFilm(path);
   expect(Math.max(...round)).toBeGreaterThan(0.1);
   // Under the speeches lies music of their own tone, which adds to them or takes from them.
-  const digitsAt = (place: number) =>
-    place < 10 * HANDED_OVER || place >= Math.floor(10 * BLACK) ? 1 : 2;
+  const digitsAt = (place: number) => (place < 10 * HANDED_OVER ? 1 : 2);
   expect(timeline).toEqual(
     round.slice(0, timeline.length).map((level, place) => expect.closeTo(level, digitsAt(place))),
   );

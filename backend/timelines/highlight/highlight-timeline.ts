@@ -1,7 +1,6 @@
 import type { BuiltDocumentary, TimeSpan } from '../../../common/films/documentary.ts';
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { AudioLane, GainEnvelope, VideoSlice } from '../../../common/films/timeline-slices.ts';
-import { fadedUnderBlack } from '../slices/black-ending.ts';
 import { sliceOf } from '../slices/editor-cuts.ts';
 import { linearRise, sampleGainEnvelope, sineRise } from '../slices/gain-envelope.ts';
 import { musicLanes } from './documentary-music.ts';
@@ -89,8 +88,7 @@ export const highlightTimeline = (
   const documentaryEnd = opening?.total ?? 0;
   const film = clipSlices(clips, documentaryEnd, fps);
   const songEnds = songs.map((song) => documentaryEnd + (song.tlStartSec ?? 0) + lengthOf(song));
-  const pictureEnd = film.at(-1)?.tlEnd ?? documentaryEnd;
-  const total = Math.max(pictureEnd, ...songEnds);
+  const total = Math.max(film.at(-1)?.tlEnd ?? documentaryEnd, ...songEnds);
 
   const music = opening && documentary?.plan?.music;
   const joinFade = music
@@ -103,7 +101,6 @@ export const highlightTimeline = (
       ...(opening?.audio ?? []),
       ...songs
         .filter((song) => lengthOf(song) > 0)
-        .map((song) => fadedUnderBlack(song, pictureEnd - documentaryEnd))
         .map((song) => songLane(song, documentaryEnd, joinFade)),
       ...(music
         ? musicLanes({

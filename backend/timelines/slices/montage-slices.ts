@@ -2,7 +2,6 @@ import type { EditorClip, EditorSongLane } from '../../../common/films/editor-cl
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { AudioLane, GainEnvelope, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { framesOf } from '../../renders/cut-plan.ts';
-import { fadedUnderBlack } from './black-ending.ts';
 import { cutLength, sliceOf } from './editor-cuts.ts';
 
 const SHORTEST = 0.05;
@@ -12,14 +11,11 @@ const fadesOf = (
   length: number,
 ): GainEnvelope | undefined => {
   if (!fadeInSec && !fadeOutSec) return undefined;
-  const risen = Math.min(fadeInSec, length / 2);
-  const falls = Math.max(0, length - Math.min(fadeOutSec, length / 2));
-  // Without a fade a song is at its level from its first frame to its last.
   return [
-    ...(fadeInSec ? [{ time: 0, gain: 0 }] : []),
-    { time: risen, gain: 1 },
-    { time: falls, gain: 1 },
-    ...(fadeOutSec ? [{ time: length, gain: 0 }] : []),
+    { time: 0, gain: 0 },
+    { time: Math.min(fadeInSec, length / 2), gain: 1 },
+    { time: Math.max(0, length - Math.min(fadeOutSec, length / 2)), gain: 1 },
+    { time: length, gain: 0 },
   ];
 };
 
@@ -47,7 +43,7 @@ export const montageSlices = ({
       tlEnd: tlStartSec + length,
       srcIn: inSec,
       gainDb: Number(gainDb) || 0,
-      gainEnvelope: fadesOf(fadedUnderBlack(song, end), length),
+      gainEnvelope: fadesOf(song, length),
       name,
       kind,
     };

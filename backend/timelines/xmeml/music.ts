@@ -1,6 +1,5 @@
 import type { EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
-import { fadedUnderBlack } from '../slices/black-ending.ts';
 import { framesAt } from '../timeline-frames.ts';
 import { escXml, fileUrl } from '../timeline-text.ts';
 import { effectXml, LEVELS, parameterXml, rangeXml } from './effects.ts';
@@ -47,8 +46,7 @@ export const musicTracksXmeml = (
 ): string[] => {
   const rate = sequenceRateXml(fps);
   const frames = framesAt(fps);
-  return lanes.map((song, index) => {
-    const lane = fadedUnderBlack(song, filmSeconds);
+  return lanes.map((lane, index) => {
     const { path, inSec = 0, outSec = 0, tlStartSec = 0, fadeInSec = 0, fadeOutSec = 0 } = lane;
     const number = before + index + 1;
     const name = tag('name', escXml(lane.name || `Song ${number}`));
