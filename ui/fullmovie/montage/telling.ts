@@ -2,7 +2,6 @@ import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { type BoardTimeline, followTimeline } from '../../board/rounds/timeline.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { contractMatchesSections } from '../../film/model/contract-fitting.ts';
-import { hasTooManyClips } from '../../film/model/most-clips.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
 import { createRuns } from '../../shared/latest-run.ts';
@@ -30,7 +29,6 @@ const isReady = ({ flow, step }: ChapterFilm): boolean => {
     isPrepared &&
     making.getState().what === null &&
     state.files.some(({ tag }) => tag) &&
-    !hasTooManyClips(state) &&
     !step.isBusy() &&
     !step.isBoardCurrent() &&
     step.missing.shortages().length === 0

@@ -14,7 +14,6 @@ import type { SoundMap } from '../../../common/films/sound-map.ts';
 import type { Cancellation } from '../../../common/single-flight.ts';
 import { firstScanGate } from '../../film/model/first-scan-gate.ts';
 import { momentStepSeconds } from '../../film/model/moment-policy.ts';
-import { MOST_CLIPS } from '../../film/model/most-clips.ts';
 import { qualityReviewEnabled } from '../../film/model/quality-review.ts';
 import { normalizeSongContract } from '../../film/model/song-contract.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
@@ -87,6 +86,7 @@ export interface HighlightsJob {
   plain: PlainUpload[];
 }
 
+const MOST_SOURCES = 500;
 const MOST_SHORT_CHAPTER_SECTIONS = 3;
 const SHORT_CHAPTERS: ReadonlySet<string | undefined> = new Set([
   'opening',
@@ -209,8 +209,8 @@ const nameSources = (film: HighlightsFilm, clips: FootageFile[]): NamedSource[] 
   const sources = assignCloudNames(clips);
   film.onSourcesResolved?.(sources);
   if (sources.length === 0) throw new Error('No footage selected');
-  if (sources.length > MOST_CLIPS)
-    throw new Error(`Source cap exceeded: ${sources.length} files > ${MOST_CLIPS}`);
+  if (sources.length > MOST_SOURCES)
+    throw new Error(`Source cap exceeded: ${sources.length} files > ${MOST_SOURCES}`);
   return sources;
 };
 

@@ -1,6 +1,5 @@
 import { useEffect, useLayoutEffect } from 'react';
 import { hasTags } from '../../film/model/file-tags.ts';
-import { hasTooManyClips } from '../../film/model/most-clips.ts';
 import { Button } from '../../kit/controls.tsx';
 import { useFilm } from '../flow/context.ts';
 import type { TagStep } from './tag-step.ts';
@@ -39,10 +38,9 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
   const isBusy = useTagStep(step, step.isBusy);
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isTagged = useFilm(hasTags);
-  const isTooMuch = useFilm(hasTooManyClips);
   const isShort = useTagStep(step, () => step.missing.shortages().length > 0);
   const canGenerate = preparationReady && !isBusy && isTagged;
-  const isReady = canGenerate && !isTooMuch && !isShort && !isBoardCurrent;
+  const isReady = canGenerate && !isShort && !isBoardCurrent;
 
   useEffect(() => onBusyChange?.(isScanning), [onBusyChange, isScanning]);
   useEffect(() => {
@@ -58,7 +56,6 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
     if (isBusy) return '';
     if (preparationStatus) return preparationStatus;
     if (!isTagged) return 'Tag your clips to continue.';
-    if (isTooMuch) return 'Too many clips are selected.';
     if (isShort) return 'Add footage or shorten the sections.';
     if (isBoardCurrent) return 'The film is made of these clips.';
     // The page's notice says so, with what to do.

@@ -117,7 +117,6 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         onClipPointed={documentary.pointAt}
         onLoadingChange={(isReading) => step.state.setState({ isReading })}
         {...useProposals()}
-        isForOneFilm
         capacityShortages={useTagStep(step, step.shownShortages)}
         capacityAttention={attention === 'capacity'}
         onAdjustSections={embedded ? undefined : () => steps.show('sections')}

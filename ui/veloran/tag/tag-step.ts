@@ -3,7 +3,6 @@ import { desktopBridge } from '../../bridge.ts';
 import { hasTags } from '../../film/model/file-tags.ts';
 import type { FootageShortage } from '../../film/model/footage-capacity.ts';
 import type { FpsGateOutcome } from '../../film/model/frame-rate-gate.ts';
-import { hasTooManyClips } from '../../film/model/most-clips.ts';
 import { requiresGenerate } from '../flow/continue-to-film.ts';
 import type { Flow } from '../flow/flow.ts';
 import { type FootageCheck, footageCheckOf } from '../scans/footage-check.ts';
@@ -131,7 +130,6 @@ export const createTagStep = (flow: Flow): TagStep => {
     if ((await checkFrameRates(options)) !== 'allowed' || check() === 'running') return;
     if (check() !== 'done') return retryScans();
     if (!hasTags(film.getState())) return state.setState({ asksForTags: true });
-    if (hasTooManyClips(film.getState())) return drawAttention('capacity');
     if (!(await prepareCuts()) || !isOpen) return;
     if (missing.shortages().length === 0) return flow.continueToFilm();
     missing.reveal();

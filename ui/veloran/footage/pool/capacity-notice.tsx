@@ -1,9 +1,6 @@
 import './capacity-notice.css';
-import { MOST_CLIPS } from '../../../film/model/most-clips.ts';
 import { Notice } from '../../../kit/notice.tsx';
-import { useClips, usePalette, usePool } from './context.ts';
 import type { FootagePoolProps } from './props.ts';
-import { memberOf } from './sections.ts';
 
 type Props = Required<Pick<FootagePoolProps, 'capacityShortages' | 'capacityAttention'>> &
   Pick<FootagePoolProps, 'onAdjustSections'>;
@@ -27,23 +24,6 @@ export const CapacityNotice = (props: Props) => {
           </>
         )}
         .
-      </Notice>
-    </div>
-  );
-};
-
-/** A large wedding has more clips than a film can be made of. */
-export const TooManyClips = ({ capacityAttention }: Pick<Props, 'capacityAttention'>) => {
-  const pool = usePool();
-  const tagged = useClips().filter(memberOf(usePalette())).length;
-  if (tagged <= MOST_CLIPS) return null;
-  return (
-    <div className={`mp-capacity ${capacityAttention ? 'is-attention' : ''}`}>
-      <Notice>
-        {tagged} clips are selected, and a film can be made of {MOST_CLIPS}.{' '}
-        <button type="button" onClick={pool.keepBest}>
-          Keep the best {MOST_CLIPS}
-        </button>
       </Notice>
     </div>
   );

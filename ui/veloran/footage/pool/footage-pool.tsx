@@ -1,7 +1,7 @@
 import './footage-pool.css';
 import { type DragEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Spinner } from '../../../kit/controls.tsx';
-import { CapacityNotice, TooManyClips } from './capacity-notice.tsx';
+import { CapacityNotice } from './capacity-notice.tsx';
 import { ClipGrid } from './clip-grid.tsx';
 import { PoolContext, useClips, usePool, usePoolState } from './context.ts';
 import { EmptyPool } from './empty-pool.tsx';
@@ -40,7 +40,6 @@ const PoolScreen = (props: FootagePoolProps) => {
     showSelectionHint = false,
     inlineLoading = false,
     recommendationsEnabled = false,
-    isForOneFilm = false,
     capacityShortages = [],
     capacityAttention = false,
     generateLabel = 'Generate',
@@ -61,7 +60,6 @@ const PoolScreen = (props: FootagePoolProps) => {
             generateLabel={generateLabel}
             generateDisabled={props.generateDisabled}
           />
-          {isForOneFilm && <TooManyClips capacityAttention={capacityAttention} />}
           {hasClips && capacityShortages.length > 0 && (
             <CapacityNotice
               capacityShortages={capacityShortages}

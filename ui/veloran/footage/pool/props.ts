@@ -44,8 +44,6 @@ export interface FootagePoolProps {
   recommendFiles?: (files: FootageFile[]) => FootageFile[];
   qualityReview?: QualityReview | null;
 
-  /** The tagged clips become one film, which can be made of so many only. */
-  isForOneFilm?: boolean;
   capacityShortages?: Pick<FootageShortage, 'label' | 'missing'>[];
   capacityAttention?: boolean;
   onAdjustSections?: () => void;

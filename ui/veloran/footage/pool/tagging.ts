@@ -1,5 +1,4 @@
 import type { StoreApi } from 'zustand/vanilla';
-import { bestClips } from '../../../film/model/most-clips.ts';
 import { shownAmong } from '../../../media/tiles/model/tile-layout.ts';
 import { idsBetween } from '../../../shared/items-between.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
@@ -17,8 +16,6 @@ export interface Tagging {
   select(ids: ReadonlySet<number>): void;
   /** The selected clips lose their tags, without a selection all do. */
   clearTags(): void;
-  /** Of too many tagged clips for one film, the others lose their tags. */
-  keepBest(): void;
   removeSelected(): void;
   onRemoveClip(id: number): void;
   /** Moments are marked for the active section: of a clip that belongs nowhere no film has any. */
@@ -143,11 +140,6 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
     clearTags: () => {
       const { selected } = state.getState();
       setClips(clear(selected.size > 0 ? selected : new Set(clips.getState().map(({ id }) => id))));
-    },
-    keepBest: () => {
-      const tagged = clips.getState().filter(memberOf(palette.getState()));
-      const best = bestClips(tagged, editing.host().qualityReview);
-      setClips(clear(new Set(tagged.filter((clip) => !best.has(clip)).map(({ id }) => id))));
     },
     removeSelected: () => remove(state.getState().selected),
     onRemoveClip: (id) => remove(new Set([id])),
