@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { Button } from '../../kit/controls.tsx';
-import { counted, formatClockRounded } from '../../shared/format.ts';
+import { formatClockRounded } from '../../shared/format.ts';
 import { useReport } from '../context.ts';
 import { Cuts } from '../screen/cuts.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
@@ -41,7 +41,7 @@ export const ChapterDone = ({ chapter, film }: Props) => {
           <h3>{name} is ready</h3>
           <p>
             {length > 0
-              ? `${formatClockRounded(length)} · ${counted(clips.length, 'cut')}`
+              ? `${formatClockRounded(length)} · ${clips.length} cuts`
               : 'Saved under Projects › Full movie'}
           </p>
         </div>

@@ -69,35 +69,33 @@ test('only the camera that turned its picture is said to be turned', async () =>
 });
 
 const FAILURES = [
-  ['source_unreadable', false, 'Unable to read the source files'],
-  ['source_unreadable', true, 'Could not prepare odd.mp4. Check the file and try again.'],
-  ['disk_full', true, 'There is not enough free disk space to prepare the footage.'],
+  ['source_unreadable', 'Unable to read the source files'],
+  ['disk_full', 'There is not enough free disk space to prepare the footage.'],
 ] as const;
 
 test.each(
-  FAILURES.flatMap(([code, exists, message]) =>
-    [{}, { mode: 'zaze' as const }].map((settings) => ({ code, exists, message, settings })),
+  FAILURES.flatMap(([code, message]) =>
+    [{}, { mode: 'zaze' as const }].map((settings) => ({ code, message, settings })),
   ),
 )(
-  'a clip that no small copy can be made of ends the job in its first round: $code, there: $exists, $settings',
-  async ({ code, exists, message, settings }) => {
+  'a clip that no small copy can be made of ends the job in its first round: $code, $settings',
+  async ({ code, message, settings }) => {
     let asked = 0;
     const page = openCloudPage({
       probeDurations: async () => ({ ok: true, durationsByPath: {} }),
-      getFileStats: async () => ({ size: 1000, exists }),
       makeProxy: async (path): Promise<ProxyResult> => {
         asked += 1;
-        return path.includes('odd')
+        return path.includes('gone')
           ? { ok: false, error: 'It failed', code }
           : { ok: true, proxyPath: `${path}.proxy` };
       },
     });
-    const clips = [clip('a.mp4'), clip('odd.mp4', '/cards/B/odd.mp4')];
+    const clips = [clip('a.mp4'), clip('gone.mp4')];
     const { error } = await settle(uploadAndQueueWedding({ name: 'Film', clips, settings }));
     expect(error).toMatchObject({
       ...{ message, code, jobId: 'job_1' },
     });
-    expect(page.puts).not.toContain('/cards/B/odd.mp4');
+    expect(page.puts).not.toContain('/cards/gone.mp4');
     expect(asked).toBe(2);
     expect(page.calls.filter(({ path }) => /submit|cancel/.test(path))).toHaveLength(1);
     expect(page.calls.at(-1)?.path).toBe('/jobs/job_1/cancel');

@@ -2,8 +2,6 @@ import { codedError, errorCode, errorMessage } from '../../../common/coded-error
 import { desktopBridge } from '../../bridge.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
-import { baseName } from '../../shared/base-name.ts';
-import { counted } from '../../shared/format.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { pause } from '../../shared/pause.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
@@ -60,14 +58,6 @@ const probeDurations = async (paths: string[]): Promise<Record<string, number>> 
   }
 };
 
-/** A file that is there is damaged: it is called by its name, as nobody would find it among hundreds. */
-const nameDamaged = async (path: string, failure: Error): Promise<Error> => {
-  const stats = await desktopBridge()
-    ?.getFileStats(path)
-    .catch(() => null);
-  return stats?.exists ? Object.assign(failure, { sourceFilename: baseName(path) }) : failure;
-};
-
 /** The file to send for a clip: a video's small copy where one can be made. */
 const prepareClip = async (
   { path, role }: WeddingClip,
@@ -84,10 +74,7 @@ const prepareClip = async (
       : bridge.makeProxy(path, (event) => progress.prepared(index, event), duration);
   const proxy = await making.catch(() => null);
   if (proxy?.ok === false && FATAL_CODES.has(proxy.code))
-    throw await nameDamaged(
-      path,
-      uploadError(proxy.error || 'Source file is unavailable', proxy.code),
-    );
+    throw uploadError(proxy.error || 'Source file is unavailable', proxy.code);
   const prepared = proxy?.ok ? proxy.proxyPath : path;
   if (prepared !== path) {
     const stats = await bridge.getFileStats(prepared).catch(() => null);
@@ -165,7 +152,7 @@ const uploadClips = async (run: UploadRun): Promise<void> => {
   if (open.every((index) => /enoent/i.test(messages.get(index) ?? '')))
     throw uploadError('Source files are missing', 'files_missing');
   throw uploadError(
-    `${counted(open.length, 'file')} failed to upload after all retries.`,
+    `${open.length} files failed to upload after all retries.`,
     'upload_incomplete',
   );
 };
