@@ -197,11 +197,6 @@ test('a cancelled reel ends and leaves nothing, while a highlights film goes on'
   expect(await call('cancel-pipeline', 'reels')).toBe(false);
 });
 
-test('a reel for which there is no room says so', async () => {
-  shipPipeline(app, 'echo "OSError: [Errno 28] No space left on device" >&2; exit 1');
-  await expect(call('run-reel', reel())).rejects.toThrow('The disk is full.');
-});
-
 test('a reel ends with its page', async () => {
   const reels = join(app.folders.userData, 'projects/reels');
   clipAt('user-data/projects/reels/reel_finished/Noa-Dan · 45s.mp4');

@@ -1,12 +1,10 @@
 import { existsSync } from 'node:fs';
 import { readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { DISK_FULL } from '../../common/bridge/deliveries.ts';
 import type { CutReel, ReelRunRequest } from '../../common/bridge/pipeline.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import type { Application } from '../application.ts';
 import { fileName } from '../deliveries/free-names.ts';
-import { ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { createOutputRelay, decodeChunks } from './output-relay.ts';
 import { FILM, MAIN_SCRIPT, pipelineFolder, pythonProgram } from './pipeline-folder.ts';
@@ -76,7 +74,6 @@ export const makeReel = async (
     });
     if (signal.aborted) return { code: null, outputPath: null, cuts: [] };
     if (code !== 0) console.error('[reel]', errors.trim());
-    if (code !== 0 && ranOutOfSpace(errors)) throw new Error(DISK_FULL);
     if (existsSync(film)) outputPath = await named(film, reel.name);
     return { code, outputPath, cuts: await readCuts(output) };
   } finally {

@@ -7,7 +7,6 @@ import { missingFiles, offlineText } from '../../media/missing-files.ts';
 import { whileAway } from '../../media/while-away.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { fileManager } from '../../shared/file-manager.ts';
-import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import type { Board } from '../board.ts';
 import {
   filmCopyRequest,
@@ -72,8 +71,7 @@ const report = async (
   const result = await open()?.catch(() => null);
   if (!result?.ok) {
     const away = await missingFiles(originalsOf(board, texts.round));
-    const isFull = sanitizeErrorMessage(result?.error) === DISK_FULL;
-    const line = away.length > 0 ? offlineText(away, []) : isFull ? DISK_FULL : texts.failed;
+    const line = away.length > 0 ? offlineText(away, []) : texts.failed;
     notice.say(line);
     // They may lie elsewhere by now: what is asked for can be relinked.
     const isTold = () => notice.text.getState() === line;
