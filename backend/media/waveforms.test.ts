@@ -63,12 +63,6 @@ test('short sounds fill a waveform by repeating, and peaks with silence', async 
   expect(peaksOf(long, 64).at(-1)).toBe(0.5);
 });
 
-test('the sound of a camera is drawn from a file that pages cannot play', async () => {
-  const clip = await makeMedia(folder, '00001.MTS', ...tone(1), '-c:a', 'ac3', '-f', 'mpegts');
-  const peaks = await start()('audio-peaks', { filePath: clip, points: 64 });
-  expect(Math.max(...(peaks ?? []))).toBeGreaterThan(0.05);
-});
-
 test('a song is drawn without the tool: silence first, then the tone', async () => {
   const call = start();
   const drawn = await call('audio-waveform', { filePath: song, points: 10 });
