@@ -13,9 +13,13 @@ const WORKED_ON = /^\{"key":"tovix\.veloran\.(?:flow\.v2\.usr_|fullMovie\.|proje
 
 const BACKUP = '.bak';
 
-/** A removed project leaves one that nothing is restored from. */
+/**
+ * A removed project leaves a backup that nothing is restored from. What a damaged one names is kept with it:
+ * somebody may still mend it.
+ */
 const isRecord = (file: string): boolean =>
   file.endsWith('.json') ||
+  file.endsWith('.json.damaged') ||
   (file.endsWith(`.json${BACKUP}`) && existsSync(file.slice(0, -BACKUP.length)));
 
 const CHAPTER = /^\{"key":"tovix\.veloran\.flow\.v2\.chapter\.([\w-]+)/;

@@ -13,7 +13,7 @@ const coveredFocus = ({ desk }: World): Promise<string | null> =>
     const seen = document.elementFromPoint(x + width / 2, y + Math.min(height / 2, 10));
     if (!seen || own.contains(seen) || seen.contains(own) || seen.closest('.toast-stack'))
       return null;
-    return `“${own.getAttribute('aria-label') ?? own.textContent}” lies under “${seen.textContent}”`;
+    return `“${own.getAttribute('aria-label') ?? own.textContent}” lies under “${seen.textContent || seen.outerHTML}”`;
   });
 
 /** Chapters for which nobody reaches for the mouse. */
