@@ -218,6 +218,9 @@ export const chapterActions: Action<Known>[] = [
       const movie = openOf(world);
       const { card, name } = await anyCard(world, chance);
       if (name === movie.cutting) return `${name} is being cut, and stays`;
+      // What is being made waits for a service that is away.
+      const isHeld = await card.getByRole('button', { name: 'Delete chapter' }).isDisabled();
+      if (desk.isCutOff() && isHeld) return `${name} waits for the service, and stays`;
       await removeCard(card);
       const isTakenBack = chance.below(2) === 0;
       if (isTakenBack) {
