@@ -53,7 +53,7 @@ export const making: Action<Known>[] = [
       const { desk } = world;
       const work = await openOne(world, 'highlights', chance);
       await desk.until(() => desk.button('GENERATE').isEnabled(), 'its board');
-      const { cloudJobId } = await savedFilm(desk.page);
+      const { cloudJobId, drafts = [] } = await savedFilm(desk.page);
       await changeTags(desk);
       await desk.button('Generate').click();
       const isMade = async () =>
@@ -62,6 +62,8 @@ export const making: Action<Known>[] = [
         (await desk.button('GENERATE').isEnabled());
       await desk.until(isMade, 'the new film');
       const jobs: { id: string; name: string }[] = await desk.control('jobs');
+      // One that nobody worked on lies at the service alone: deleted there, it makes room for the new one.
+      if (drafts.length < 2 && !jobs.some(({ id }) => id === cloudJobId)) work.films.pop();
       work.films.push(jobs[0]?.name ?? '');
       return `Made a film anew of ${work.tag}`;
     },
