@@ -1,11 +1,10 @@
 import { strict as assert } from 'node:assert';
-import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { ReelProject } from '../../../common/projects/reel-project.ts';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import type { Desk } from '../desk.ts';
 import type { Action } from '../engine.ts';
-import { CLIPS, COUPLES, hasBoard, type Known, openFilm, SONG_NAMES, type World } from './film.ts';
+import { CLIPS, COUPLES, hasBoard, type Known, openFilm, SONG_NAMES } from './film.ts';
 
 /** The first couple has a reel, which is found among the projects and made anew of other shots. */
 
@@ -27,14 +26,11 @@ export const keepReel = async (desk: Desk): Promise<void> => {
   await desk.page.evaluate((reel) => window.desktopBridge?.saveProject('reel_0', reel), project);
 };
 
-/** Reels do not follow footage whose folder was renamed. */
-const hasClips = ({ desk }: World): boolean => existsSync(join(desk.drive, COUPLE));
-
 export const reelActions: Action<Known>[] = [
   {
     name: 'Make the reel anew',
     often: 0.25,
-    isPossible: async (world) => hasClips(world) && (await hasBoard(world)),
+    isPossible: hasBoard,
     act: async (world, { below, of }) => {
       const { desk, open } = world;
       const { page, button } = desk;
