@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import type { LostFile } from '../media/relink.ts';
 import { useBoard, useFilm } from './context.ts';
@@ -6,5 +7,8 @@ import { useBoard, useFilm } from './context.ts';
 export const useLostFiles = (): LostFile[] => {
   const away = useStore(useBoard().offline);
   const files = useFilm((film) => film.files);
-  return [...away].map((path) => files.find((file) => file.path === path) ?? { path });
+  return useMemo(() => {
+    const byPath = new Map(files.map((file) => [file.path, file]));
+    return [...away].map((path) => byPath.get(path) ?? { path });
+  }, [away, files]);
 };

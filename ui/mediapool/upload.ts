@@ -44,9 +44,10 @@ export const uploadList = (
   request: MediaPoolGenerateRequest,
   clips: NamedClips,
 ): Promise<WeddingClip[]> => {
+  const byPath = new Map(clips.map((clip) => [clip.path, clip]));
   const files = [
     ...wantedPaths(request).flatMap((path) => {
-      const clip = clips.find((known) => known.path === path);
+      const clip = byPath.get(path);
       return clip ? [{ name: clip.cloudName, path, size: clip.size }] : [];
     }),
     ...songsOf(film, clips),
