@@ -14,14 +14,19 @@ const isWholeMovie: Look = async (read, size) => {
   return found.has('moov') && found.has('mdat');
 };
 
-/** Told of sounds that are too long to be counted there. */
+/** Told while a sound is being written, and for good of one that is too long to be counted there. */
 const UNKNOWN = 0xff_ff_ff_ff;
+/** What such a long sound begins with, up to its length. */
+const LONG_HEADER = 28;
 
 const isWholeWave: Look = async (read, size) => {
-  const header = await read(0, 8);
-  if (header?.length !== 8) return false;
-  const told = viewOf(header).getUint32(4, true);
-  return readBoxType(viewOf(header), 0) === 'RIFF' && (told === UNKNOWN || told + 8 <= size);
+  const header = await read(0, LONG_HEADER);
+  if (header?.length !== LONG_HEADER) return false;
+  const view = viewOf(header);
+  const told = view.getUint32(4, true);
+  if (readBoxType(view, 0) === 'RIFF') return told !== UNKNOWN && told + 8 <= size;
+  const isLong = readBoxType(view, 0) === 'RF64' && readBoxType(view, 12) === 'ds64';
+  return isLong && Number(view.getBigUint64(20, true)) + 8 <= size;
 };
 
 /** Its end is not told anywhere. */

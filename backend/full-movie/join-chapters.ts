@@ -22,6 +22,7 @@ import {
 } from '../timelines/full-movie/full-movie-joins.ts';
 import { preparePremiereTiming } from '../timelines/sources/premiere-timing.ts';
 import { indexFirst } from '../tools/index-first.ts';
+import { WHOLE_SOUND } from '../tools/sound-track.ts';
 
 /** The chapters' films as one, with the joins that their timeline has. */
 
@@ -34,8 +35,6 @@ const ENCODER =
     ? ['-c:v', 'h264_videotoolbox', '-b:v', '18M', '-profile:v', 'high']
     : [...X264, '-preset', 'medium', '-crf', '18'];
 const SOUND = ['-c:a', 'aac', '-b:a', '192k'];
-/** As it was heard, however long. */
-const WHOLE_SOUND = ['-c:a', 'pcm_s24le', '-rf64', 'auto'];
 
 const partsOf = (
   { segments }: ChapterFilm,

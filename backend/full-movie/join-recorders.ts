@@ -8,7 +8,7 @@ import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { whileUnchanged } from '../renders/sources.ts';
 import { findCommonClock } from '../tools/common-clock.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
-import { soundTrack } from '../tools/sound-track.ts';
+import { soundTrack, WHOLE_SOUND } from '../tools/sound-track.ts';
 import { audioPlan, type ClockedSource } from './audio-plan.ts';
 
 export interface RecorderJoin {
@@ -81,11 +81,10 @@ export const prepareRecorders = async (
     speed: rate,
   }));
   const { inputs, graph } = soundTrack(pieces, duration);
-  const format = ['-c:a', 'pcm_s24le', '-ar', '48000', '-ac', '2', '-rf64', 'auto'];
   await publishFile(audioFile, (work) =>
     runOnOriginals({
       inputs,
-      output: ['-filter_complex', graph, '-map', '[a]', ...format, work],
+      output: ['-filter_complex', graph, '-map', '[a]', ...WHOLE_SOUND, work],
       signal,
     }),
   );

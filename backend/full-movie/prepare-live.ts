@@ -13,7 +13,7 @@ import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { whileUnchanged } from '../renders/sources.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
-import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
+import { type SoundPiece, soundTrack, WHOLE_SOUND } from '../tools/sound-track.ts';
 import { liveSlices } from './live-slices.ts';
 import { type PlacedClips, placeClips, type RecorderError } from './place-clips.ts';
 import { findTakes } from './takes.ts';
@@ -77,11 +77,10 @@ export const mixSound = async (
 ): Promise<void> => {
   const { audio, duration } = liveSlices([clip]);
   const { inputs, graph } = soundTrack(audio.map(pieceOf), duration);
-  const format = ['-c:a', 'pcm_s24le', '-ar', '48000', '-ac', '2', '-rf64', 'auto'];
   await publishFile(target, (work) =>
     runOnOriginals({
       ...{ inputs, signal, onProgress, seconds: duration },
-      output: ['-filter_complex', graph, '-map', '[a]', ...format, work],
+      output: ['-filter_complex', graph, '-map', '[a]', ...WHOLE_SOUND, work],
     }),
   );
 };

@@ -1,9 +1,10 @@
-import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import type { Desktop, ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { makeMedia, tone } from '../../tests/support/media.ts';
 import { fileAccessChannels } from './file-access.ts';
 
 const revealed: string[] = [];
@@ -57,6 +58,15 @@ test('pages learn of media files, and of others only whether they are there', as
     { path: gone, exists: false },
     { path: clip, exists: true },
   ]);
+});
+
+test('a sound of many hours, which is counted in another way, is there while all of it is', async () => {
+  const format = ['-c:a', 'pcm_s24le', '-rf64', 'always'];
+  mkdirSync(app.folders.userData, { recursive: true });
+  const sound = await makeMedia(app.folders.userData, 'recorder.wav', ...tone(1), ...format);
+  expect(await call('check-files-exist', { paths: [sound] })).toEqual([true]);
+  truncateSync(sound, statSync(sound).size >> 1);
+  expect(await call('check-files-exist', { paths: [sound] })).toEqual([false]);
 });
 
 const card = Array.from({ length: 500 }, () => clip);

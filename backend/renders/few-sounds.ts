@@ -2,12 +2,11 @@ import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import { withWorkFiles, workPath } from '../files/publish.ts';
-import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
+import { type SoundPiece, soundTrack, WHOLE_SOUND } from '../tools/sound-track.ts';
 import { runOnOriginals } from './run-on-originals.ts';
 
 /** A command of Windows has room for the names of some seventy files. */
 const MOST_PIECES = 16;
-const WHOLE_SOUND = ['-c:a', 'pcm_s24le', '-ar', '48000', '-ac', '2', '-rf64', 'auto'];
 
 /** Pieces that follow each other, and the sound that they become. */
 interface Group {

@@ -20,6 +20,12 @@ export interface SoundPiece {
 
 const RATE = 48_000;
 
+/** Lets a WAV file be longer than 4 GB, after four to six hours: to its readers it would else be cut off. */
+export const LONG_WAVE = ['-rf64', 'auto'];
+
+/** A WAV file that keeps all that was recorded. */
+export const WHOLE_SOUND = ['-c:a', 'pcm_s24le', '-ar', String(RATE), '-ac', '2', ...LONG_WAVE];
+
 /** Sound that begins after its file, or has holes, keeps its place beside the picture. */
 export const IN_TIME = 'async=1:first_pts=0';
 

@@ -3,7 +3,7 @@ import { runOnOriginals } from '../../renders/run-on-originals.ts';
 import { enterSound } from '../../tools/clip-entry.ts';
 import { ffmpegTime } from '../../tools/ffmpeg-time.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
-import { IN_TIME } from '../../tools/sound-track.ts';
+import { IN_TIME, LONG_WAVE } from '../../tools/sound-track.ts';
 import { followEnvelope } from './raised-sound.ts';
 import type { SoundRange } from './songs-beside.ts';
 
@@ -32,7 +32,7 @@ export const convertAudioForEditor = async (
   const filters = raise
     ? ['-filter_complex', `[0:a]${form},${followEnvelope(raise)}[sound]`, '-map', '[sound]']
     : ['-af', form];
-  const format = [...filters, '-c:a', 'pcm_s16le', '-ar', '48000'];
+  const format = [...filters, '-c:a', 'pcm_s16le', '-ar', '48000', ...LONG_WAVE];
   try {
     await runOnOriginals({
       inputs: [{ options, file: source }],
