@@ -6,6 +6,7 @@ import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { getUserId } from '../../service/session.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { refreshFilms, useSavedFilms } from '../projects/saved-films.ts';
 import { filmsWithoutJob, formerProjects, jobsToShow } from '../projects-list/films-without-job.ts';
@@ -70,7 +71,9 @@ const useProjects = () => {
 /** The couples of a season, with what the studio notes about each. */
 export const CrmView = () => {
   const [tab, setTab] = useState(readTab);
-  const [book] = useState(() => openCrmBook({ page: safeLocalStorage, disk: tovixProjectStorage }));
+  const [book] = useState(() =>
+    openCrmBook({ page: safeLocalStorage, disk: tovixProjectStorage, owner: getUserId }),
+  );
   const { jobs, couples, withoutJob } = useProjects();
   const choose = (chosen: CrmTab) => {
     setTab(chosen);

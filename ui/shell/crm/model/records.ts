@@ -25,6 +25,10 @@ export interface CrmRecord {
   /** The rendered film whose length was measured. */
   filmLengthFrom?: string;
   filmLengthSec?: number;
+  /** When it was changed last: milliseconds since 1970. */
+  savedAt?: number;
+  /** Whose it is; unknown of those that earlier versions wrote. */
+  savedBy?: string;
 }
 
 /** By project, or by "cloud:" and the job. */
@@ -41,8 +45,10 @@ export interface CoupleProject {
   cloudJobId?: string | null;
 }
 
-const isNoted = ({ filmLengthFrom, filmLengthSec, ...notes }: CrmRecord = {}): boolean =>
-  Object.keys(notes).length > 0;
+const isNoted = (record: CrmRecord = {}): boolean => {
+  const { filmLengthFrom, filmLengthSec, savedAt, savedBy, ...notes } = record;
+  return Object.keys(notes).length > 0;
+};
 
 type Known = Pick<CoupleProject, 'id' | 'weddingId'>;
 
