@@ -73,16 +73,30 @@ const withoutSound = (film: FlowState): FlowState => ({
   audioScan: { ...film.audioScan, map: null },
 });
 
+/** Films on whose footage the user has gone on in this page: that holds when they open again. */
+const confirmedFilms = new Set<string>();
+
+const createFootageState = (film: FilmStore): StoreApi<FootageState> => {
+  const { files, projectId } = film.getState();
+  const state = createStore<FootageState>(() => ({
+    reach: 'checking',
+    confirmed: files.length === 0 || confirmedFilms.has(projectId),
+  }));
+  const note = ({ confirmed }: FootageState): void => {
+    if (confirmed) confirmedFilms.add(projectId);
+  };
+  note(state.getState());
+  state.subscribe(note);
+  return state;
+};
+
 /** `onMoved` is for what lies beside the film, and what it may still be taken back to. */
 export const createFootage = (
   film: FilmStore,
   findFilms: FindFilms,
   onMoved: (moved: ReadonlyMap<string, string>) => void = () => {},
 ): Footage => {
-  const state = createStore<FootageState>(() => ({
-    reach: 'checking',
-    confirmed: film.getState().files.length === 0,
-  }));
+  const state = createFootageState(film);
   const { confirm, follow } = createReach(film, state);
   const changeFiles: Footage['changeFiles'] = (files, moved) => {
     const known = moved?.size ? withoutSound(moveFilm(film.getState(), moved)) : film.getState();

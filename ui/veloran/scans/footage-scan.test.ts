@@ -87,11 +87,12 @@ interface Opened {
   reusable?: DupScanSession | null;
 }
 
-const openFilm = ({ files, dupScan, state, reusable = null }: Opened) => {
+const openFilm = ({ files, dupScan, state = { confirmed: true }, reusable = null }: Opened) => {
   const film = createStore<FlowState>(() => restoreFilm({ projectId: 'proj_1', files, dupScan }));
+  const own = createFootage(film, async () => []);
+  own.state.setState({ reach: 'online', ...state });
   const footage: Footage = {
-    ...createFootage(film, async () => []),
-    state: createStore<FootageState>(() => ({ reach: 'online', confirmed: true, ...state })),
+    ...own,
     confirm: async () => footage.state.getState().reach === 'online',
   };
   const scan = createFootageScan({ film, footage, findReusable: async () => reusable });
@@ -247,6 +248,46 @@ test('a film that was closed meanwhile goes on waiting, as long as its scan had 
   await pass(10_100);
   expect(session()).toMatchObject({ status: 'failed', reason: 'timeout' });
   expect(started()).toBe(1);
+});
+
+test.each([
+  ['read', 0],
+  ['looked at', 60_000],
+])('footage that was %s when its film opens again is checked once', async (_step, awayMs) => {
+  const extract = page.bridge.dupExtractFrames;
+  page.bridge.dupExtractFrames = async (files, onProgress) => {
+    onProgress?.(0.5);
+    await new Promise((later) => setTimeout(later, 30_000));
+    return extract(files);
+  };
+  const left = openFilm({ files: clips(2) });
+  await left.scan.ensureDupScan();
+  await pass(100);
+  const kept = left.session();
+  left.close();
+  await pass(awayMs);
+  const { session, scan } = openFilm({ files: clips(2), dupScan: kept });
+  if (awayMs === 0) {
+    expect(session().status).toBe('preparing');
+    expect(scan.progress.getState().share).toBeGreaterThan(0);
+  }
+  await pass(30_000);
+  expect(session().status).toBe('done');
+  expect(started()).toBe(2);
+});
+
+test('a check that failed is tried again also when its film was closed meanwhile', async () => {
+  const answer = results;
+  results = () => ({ status: 'failed' });
+  const left = openFilm({ files: clips(1) });
+  await left.scan.ensureDupScan();
+  await pass(100);
+  left.close();
+  results = answer;
+  const { session } = openFilm({ files: clips(1), dupScan: left.session(), state: {} });
+  expect(session().status).toBe('failed');
+  await pass(4000);
+  expect(session().status).toBe('done');
 });
 
 test('nobody asks for the scan of a film that was closed while an answer was on its way', async () => {

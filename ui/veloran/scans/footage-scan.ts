@@ -20,8 +20,9 @@ import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
 import { createOutageEnds } from '../../service/outage.ts';
 import type { Footage } from '../footage/footage.ts';
 import { followRetries } from './retries.ts';
-import { type FinishedScan, pollFootageScan, startFootageScan } from './scan-client.ts';
+import { type FinishedScan, pollFootageScan } from './scan-client.ts';
 import type { FootageScan } from './scans.ts';
+import { type SentScan, sendScan, sentScan } from './sent-scans.ts';
 
 const POLL_EVERY_MS = 10_000;
 /** Of a scan, the way to the service; the rest is the service's own work. */
@@ -74,22 +75,21 @@ export const createFootageScan = (parts: Parts): FootageScan => {
   const fail = (failure: ScanFailure) =>
     keep(failScan(film.getState().dupScan, failure, Date.now()));
 
-  const run = async (claimed: DupScanSession, previousScan: DupScanSession): Promise<void> => {
-    const { files, projectId, sections } = film.getState();
+  const run = async (claimed: DupScanSession, scan: SentScan): Promise<void> => {
     const isCurrent = () => isSameRun(film.getState().dupScan, claimed);
+    const tell = (): void => {
+      if (!isCurrent()) return;
+      const { share, scanIds } = scan.progress.getState();
+      const { dupScan } = film.getState();
+      const known = scanIds.reduce(addScanId, dupScan);
+      if (known.scanIds?.length !== dupScan.scanIds?.length) keep(known);
+      raiseProgress(SENDING * share);
+    };
     progress.setState({ share: 0 });
-    const started = await startFootageScan({
-      files,
-      projectId,
-      sections,
-      previousScan,
-      onScanCreated: (id) => {
-        if (isCurrent()) keep(addScanId(film.getState().dupScan, id));
-      },
-      onProgress: (share) => {
-        if (isCurrent()) raiseProgress(SENDING * share);
-      },
-    });
+    tell();
+    const stop = scan.progress.subscribe(tell);
+    const started = await scan.started;
+    stop();
     if (!isCurrent()) return;
     if ('scanIds' in started && started.scanIds.length > 0) {
       const { submittedFiles } = film.getState();
@@ -150,9 +150,21 @@ export const createFootageScan = (parts: Parts): FootageScan => {
       automatic,
     });
     if (!claim.claimed) return claim.session === session ? before : keep(claim.session);
-    const claimed = keep({ ...claim.session, scanProjectId: state.projectId });
-    void run(claimed, before);
+    const { projectId, sections } = state;
+    const claimed = keep({ ...claim.session, scanProjectId: projectId });
+    const order = { files: state.files, projectId, sections, previousScan: before };
+    void run(claimed, sendScan(order));
     return claimed;
+  };
+
+  /** A film that was left while its footage went up goes on with that. */
+  const takeUp = (): void => {
+    const { dupScan, projectId } = film.getState();
+    const scan = sentScan(projectId, dupScan.signature);
+    if (!scan || dupScan.reason !== 'interrupted') return;
+    const startedAt = Date.now();
+    const own = { status: 'preparing', reason: null, autoRetries: 0, startedAt } as const;
+    void run(keep({ ...dupScan, ...own }), scan);
   };
 
   /** An answer that does not fit what was asked is none. */
@@ -252,6 +264,7 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     },
 
     follow: () => {
+      takeUp();
       void reuse();
       const retry = () => void ensureDupScan({ retry: true, automatic: true });
       const stops = [followSession(), followRetries({ film, footage, dueAt, retry })];
