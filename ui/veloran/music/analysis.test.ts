@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { FlowState } from '../../../common/films/flow.ts';
+import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { withDuration, withSongAt } from '../../film/model/song-list.ts';
 import { restoreFilm } from '../../film/record.ts';
@@ -35,23 +35,36 @@ test('a song that was heard before is ready as soon as its length is known', asy
   stop();
 });
 
-test('a song that could not be sent for want of the service is heard once that answers', async () => {
-  vi.useFakeTimers();
-  const page = openCloudPage();
-  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {} });
-  let isAway = true;
-  page.answers = ({ method, path }) => {
-    if (isAway) throw new TypeError('Failed to fetch');
-    if (path === '/veloran/song-analysis') return { analysisId: 'a', upload: { url: 'put:' } };
-    return method === 'GET' ? { status: 'done', result: { bpm: 120, beats } } : undefined;
-  };
-  const songs = withDuration(withSongAt([], 0, '/away.mp3'), '/away.mp3', 50);
-  const film = createStore<FlowState>(() => restoreFilm({ songs }));
-  const stop = createAnalysis(film, createMusicState()).follow();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(film.getState().analysisState).toBe('error');
-  isAway = false;
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect(film.getState().analysisState).toBe('done');
-  stop();
-});
+test.each([
+  ['stays open', false],
+  ['was left and opened again', true],
+])(
+  'a song that was not sent for want of the service is heard once that answers: its film %s',
+  async (how, isReopened) => {
+    vi.useFakeTimers();
+    const page = openCloudPage();
+    vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {} });
+    let isAway = true;
+    page.answers = ({ method, path }) => {
+      if (isAway) throw new TypeError('Failed to fetch');
+      if (path === '/veloran/song-analysis') return { analysisId: 'a', upload: { url: 'put:' } };
+      return method === 'GET' ? { status: 'done', result: { bpm: 120, beats } } : undefined;
+    };
+    // What was heard once is known in the whole page.
+    const path = `/film that ${how}.mp3`;
+    const songs = withDuration(withSongAt([], 0, path), path, 50);
+    const open = (stored: StoredFlow) => {
+      const film = createStore<FlowState>(() => restoreFilm(stored));
+      return { film, stop: createAnalysis(film, createMusicState()).follow() };
+    };
+    const first = open({ songs });
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(first.film.getState().analysisState).toBe('error');
+    if (isReopened) first.stop();
+    const { film, stop } = isReopened ? open(first.film.getState()) : first;
+    isAway = false;
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(film.getState().analysisState).toBe('done');
+    stop();
+  },
+);

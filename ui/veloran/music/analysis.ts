@@ -132,9 +132,14 @@ export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): An
     },
 
     follow: () => {
+      let isFollowed = true;
+      const isFailed = () => isFollowed && film.getState().analysisState === 'error';
+      // It may have failed when the film was open before, and the service have been away since.
+      if (isFailed()) void goOnAfterOutage(isFailed, performance.timeOrigin);
       startByItself();
       const unsubscribe = film.subscribe(startByItself);
       return () => {
+        isFollowed = false;
         unsubscribe();
         abort.abort();
         // A film that was closed has no failure to tell; opened again, it begins anew.
