@@ -32,3 +32,15 @@ test.each([
   if (saved) expect(await asked).toBe(join(folder, saved));
   else await expect(asked).rejects.toThrow('is part of this film. Choose another name.');
 });
+
+test.runIf(process.platform === 'linux')(
+  'a folder that takes no files is refused before a film is made for it',
+  async () => {
+    app.dialogs.save = async () => '/sys/Film.mp4';
+    const asked = askForFilm(app, {
+      filter: { name: 'Video', extensions: ['mp4'] },
+      sources: [],
+    });
+    await expect(asked).rejects.toThrow('Nothing can be written to that folder.');
+  },
+);

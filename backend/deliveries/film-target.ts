@@ -1,9 +1,11 @@
 import { existsSync } from 'node:fs';
-import { realpath, stat } from 'node:fs/promises';
+import { realpath, stat, writeFile } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
-import { OWN_SOURCE } from '../../common/bridge/deliveries.ts';
+import { OWN_SOURCE, WRITE_PROTECTED } from '../../common/bridge/deliveries.ts';
+import { errorCode } from '../../common/coded-error.ts';
 import type { FileFilter, SaveDialog } from '../../shell/types.ts';
 import type { Application } from '../application.ts';
+import { withWorkFile, workPath } from '../files/publish.ts';
 import { firstFree } from './free-names.ts';
 
 /** Where a film is saved to which its user gives a place. */
@@ -31,6 +33,15 @@ export const assertNoSource = async (target: string, sources: string[]): Promise
     throw new Error(`“${basename(target)}” ${OWN_SOURCE}`);
 };
 
+const REFUSALS = new Set(['EACCES', 'EPERM', 'EROFS']);
+
+/** Whoever chose a folder that takes no files hears it at once, not when a film of hours is made. */
+const assertWritable = async (target: string): Promise<void> => {
+  const work = workPath(target);
+  const refusal = await withWorkFile(work, () => writeFile(work, '')).catch(errorCode);
+  if (REFUSALS.has(refusal ?? '')) throw new Error(WRITE_PROTECTED);
+};
+
 interface FilmDialog extends Omit<SaveDialog, 'filters'> {
   /** With what its name may end; the first of them is added where its user gives none. */
   filter: FileFilter;
@@ -50,5 +61,6 @@ export const askForFilm = async (
   // Whether a film may be replaced was asked of the name as it was typed.
   const target = isNamed ? chosen : firstFree(`${chosen}.${filter.extensions[0]}`, existsSync);
   await assertNoSource(target, sources);
+  await assertWritable(target);
   return target;
 };

@@ -13,6 +13,8 @@ export const OWN_SOURCE = 'is part of this film. Choose another name.';
 
 export const DISK_FULL = 'The disk is full. Free some space and try again.';
 
+export const WRITE_PROTECTED = 'Nothing can be written to that folder. Choose another one.';
+
 export interface FilmCopyRequest {
   moviePath: string;
   /** The files that it is made of. */

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { DISK_FULL } from '../../../common/bridge/deliveries.ts';
+import { DISK_FULL, WRITE_PROTECTED } from '../../../common/bridge/deliveries.ts';
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { openBoard } from '../../../tests/support/open-board.ts';
 import { restoreFilm } from '../../film/record.ts';
+import { dismissToast, useToastList } from '../../kit/toasts.tsx';
 import {
   exportRoundFilm,
   openRoundInFinalCut,
@@ -12,11 +13,20 @@ import {
 } from './round-exports.ts';
 
 beforeEach(() => {
+  vi.useFakeTimers();
   vi.stubGlobal('navigator', { platform: 'Win32' });
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
+  useToastList.setState([], true);
 });
+
+/** What is said of failures an hour later, when whoever was elsewhere comes back. */
+const failures = () => {
+  vi.advanceTimersByTime(3_600_000);
+  return useToastList.getState().map(({ message }) => message);
+};
 
 type Asked = Record<string, unknown>;
 
@@ -111,14 +121,10 @@ const BY_HAND =
 test.each([
   [openRoundInPremiere, opened, 'Sent to Premiere'],
   [openRoundInPremiere, waiting, 'File ready in Explorer'],
-  [openRoundInPremiere, failing, 'Premiere export failed'],
-  [openRoundInPremiere, broken, 'Premiere export failed'],
   [openRoundInResolve, opened, 'Sent to Resolve · timeline ready'],
   [openRoundInResolve, waiting, BY_HAND],
-  [openRoundInResolve, failing, 'Resolve open failed'],
   [openRoundInFinalCut, opened, 'Sent to Final Cut'],
   [openRoundInFinalCut, waiting, 'Final Cut not found — file ready in Explorer'],
-  [openRoundInFinalCut, undefined, 'Final Cut open failed'],
 ])('%o is answered by %o: %s', async (openRound, answer, text) => {
   answering(answer);
   const board = open();
@@ -126,7 +132,40 @@ test.each([
   board.notice.text.subscribe((line) => said.push(line));
   await openRound(board, round);
   expect(said).toEqual([expect.stringMatching(/^Opening in .+…$/), text]);
+  expect(failures()).toEqual([]);
 });
+
+const NAME = '03.05.2025 - First dance - Round 3';
+
+test.each([
+  [openRoundInPremiere, failing, 'Premiere export failed. The disk is full'],
+  [openRoundInPremiere, broken, 'Premiere export failed. Please try again.'],
+  [openRoundInResolve, failing, 'Resolve open failed. The disk is full'],
+  [openRoundInFinalCut, undefined, 'Final Cut open failed. Please try again.'],
+  [exportRoundFilm, broken, 'Film export failed. Please try again.'],
+  [
+    exportRoundFilm,
+    async () => ({ ok: false as const, error: WRITE_PROTECTED }),
+    `Film export failed. ${WRITE_PROTECTED}`,
+  ],
+  [
+    exportRoundFilm,
+    async () => ({ ok: false as const, error: DISK_FULL }),
+    `Film export failed. ${DISK_FULL}`,
+  ],
+])(
+  '%o that ends as %o says why until that is closed, or it is tried again',
+  async (leave, answer, text) => {
+    answering(answer);
+    const board = open();
+    await leave(board, round);
+    expect(board.notice.text.getState()).toBe('');
+    expect(failures()).toEqual([`${NAME}: ${text}`]);
+    answering(opened);
+    await leave(board, round);
+    expect(failures()).toEqual([]);
+  },
+);
 
 test('a timeline that lacks a recorder says which drive it needs', async () => {
   answering(failing);
@@ -134,22 +173,11 @@ test('a timeline that lacks a recorder says which drive it needs', async () => {
   const match = { start: 0, end: 9, offset: 0, recorder: '/gone.mp4' };
   const recorderSync = { originalPath: '/day/A1.mp4', matches: [match] };
   const clips = [{ path: '/day/A1.mp4', text: '', ranges: [], recorderSync }];
-  const said: string[] = [];
-  board.notice.text.subscribe((line) => said.push(line));
   await openRoundInPremiere(board, { ...round, documentary: { duration: 9, plan: { clips } } });
-  expect(said.at(-1)).toContain('1 file is offline: gone.mp4');
-});
-
-test.each([
-  [opened, ''],
-  [failing, 'Film export failed'],
-  [broken, 'Film export failed'],
-  [async () => ({ ok: false as const, error: DISK_FULL }), DISK_FULL],
-])('a copy of the film that ends as %o is answered by "%s"', async (answer, text) => {
-  answering(answer);
-  const board = open();
-  await exportRoundFilm(board, round);
-  expect(board.notice.text.getState()).toBe(text);
+  const [notice] = useToastList.getState();
+  expect(notice?.message).toContain('1 file is offline: gone.mp4');
+  expect(notice?.action?.label).toBe('Relink…');
+  if (notice) dismissToast(notice.id);
 });
 
 test('a film that is gone is made again for its export, which a second click does not repeat', async () => {
@@ -161,6 +189,6 @@ test('a film that is gone is made again for its export, which a second click doe
   expect(asked).toMatchObject([{ moviePath: '/found.mp4' }]);
   const error = 'Connect the source drive.';
   await exportRoundFilm({ ...board, prepareMovie: async () => ({ ok: false, error }) }, lost);
-  expect(board.notice.text.getState()).toBe(error);
+  expect(failures()).toEqual([`${NAME}: Film export failed. ${error}`]);
   expect(asked).toHaveLength(1);
 });

@@ -1,14 +1,13 @@
-import { DISK_FULL, OWN_SOURCE } from '../../../common/bridge/deliveries.ts';
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
-import { missingFiles, offlineText } from '../../media/missing-files.ts';
-import { whileAway } from '../../media/while-away.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
+import { takeBackFailure, tellFailure } from '../../projects/results/failed-exports.ts';
 import { fileManager } from '../../shared/file-manager.ts';
 import type { Board } from '../board.ts';
 import {
+  deliveryNameOf,
   filmCopyRequest,
   finalCutRequest,
   premiereRequest,
@@ -67,16 +66,13 @@ const report = async (
   open: () => Promise<EditorOpenResult> | undefined,
 ): Promise<void> => {
   const { notice } = board;
+  const { round, failed: failure } = texts;
+  const told = { name: deliveryNameOf(round, roundProject(board)), failure };
+  takeBackFailure(told);
   const end = notice.wait(texts.opening);
   const result = await open()?.catch(() => null);
-  if (!result?.ok) {
-    const away = await missingFiles(originalsOf(board, texts.round));
-    const line = away.length > 0 ? offlineText(away, []) : texts.failed;
-    notice.say(line);
-    // They may lie elsewhere by now: what is asked for can be relinked.
-    const isTold = () => notice.text.getState() === line;
-    if (away.length > 0) whileAway({ files: away, isTold, takeBack: () => notice.say('') });
-  } else notice.say(result.opened ? texts.opened : texts.waiting);
+  if (result?.ok) notice.say(result.opened ? texts.opened : texts.waiting);
+  else await tellFailure({ ...told, reason: result?.error, files: originalsOf(board, round) });
   end();
 };
 
@@ -130,19 +126,19 @@ const findFilm = async (
 
 type FilmBoard = ExportingBoard & Pick<Board, 'prepareMovie'>;
 
-/** Answers why there is no copy; empty when there is one, or none is wanted any more. */
-const copyFilm = async (board: FilmBoard, round: DraftRound): Promise<string> => {
+/** Answers why there is no copy; null when there is one, or none is wanted any more. */
+const copyFilm = async (
+  board: FilmBoard,
+  round: DraftRound,
+): Promise<{ reason?: string; files: string[] } | null> => {
   const found = await findFilm(board, round);
-  if (!found.ok) return found.error;
+  if (!found.ok) return { reason: found.error, files: originalsOf(board, round) };
   const request = filmCopyRequest({ ...round, moviePath: found.path }, roundProject(board));
   const copy = await desktopBridge()
     ?.exportDraftMovie(request)
     .catch(() => null);
-  if (copy?.ok) return '';
-  const reason = copy?.error ?? '';
-  return [OWN_SOURCE, DISK_FULL].some((end) => reason.endsWith(end))
-    ? reason
-    : 'Film export failed';
+  // Without its originals a film that is there is copied all the same.
+  return copy?.ok ? null : { reason: copy?.error, files: [] };
 };
 
 /** Whose film is exported now: a second click opens no second dialog. */
@@ -153,9 +149,12 @@ export const exportRoundFilm = async (board: FilmBoard, round: DraftRound): Prom
   const { film, notice } = board;
   if (exporting.has(film)) return;
   exporting.add(film);
+  const name = deliveryNameOf(round, roundProject(board));
+  const told = { name, failure: 'Film export failed' };
+  takeBackFailure(told);
   const end = notice.wait('Exporting the film…');
-  const failure = await copyFilm(board, round);
-  if (failure) notice.say(failure);
+  const failed = await copyFilm(board, round);
+  if (failed) await tellFailure({ ...told, ...failed });
   end();
   exporting.delete(film);
 };

@@ -61,7 +61,11 @@ export const roundEditorSongs = (
   ];
 };
 
-const deliveryNameOf = ({ round }: DraftRound, { name, title, files }: RoundProject): string =>
+/** What the round is called wherever it goes. */
+export const deliveryNameOf = (
+  { round }: DraftRound,
+  { name, title, files }: RoundProject,
+): string =>
   deliveryName({
     projectName: name,
     paths: files.map(({ path }) => path),

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { DISK_FULL, OWN_SOURCE } from '../../../common/bridge/deliveries.ts';
+import { DISK_FULL, OWN_SOURCE, WRITE_PROTECTED } from '../../../common/bridge/deliveries.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { downloadJob, jobFilmName, jobSources, type SavedFile } from '../jobs/job-actions.ts';
@@ -32,7 +32,7 @@ const SAVED_MS = 2500;
 
 /** What broke off a download is told by the system, in words that no user reads. */
 const failureText = (error = ''): string => {
-  if (error.endsWith(OWN_SOURCE)) return error;
+  if (error.endsWith(OWN_SOURCE) || error === WRITE_PROTECTED) return error;
   return error === DISK_FULL || /ENOSPC|no space left/i.test(error)
     ? 'There is not enough free disk space for the film. Click to try again.'
     : 'The film could not be saved. Check your connection and click to try again.';

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { OpenInEditorRequest } from '../../../common/bridge/timelines.ts';
 import type { MadeSong } from '../../../common/films/made-film.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
@@ -8,7 +8,9 @@ import { fileManager } from '../../shared/file-manager.ts';
 import { type FinishedFilm, openInPremiere, sendFilm } from './finished-film.ts';
 import { playFile, revealInFolder } from './reveal.ts';
 
+beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
+  vi.useRealTimers();
   useToastList.setState([], true);
   vi.unstubAllGlobals();
 });
@@ -42,12 +44,13 @@ test('the editor gets the service’s cuts of the user’s own files, and its so
 });
 
 test.each([
-  ['Export failed: No room', { ok: false as const, error: 'No room' }],
+  ['Export failed: No room', { ok: false as const, error: 'No room' }, true],
   [
     `Timeline saved: shown in ${fileManager()} — import it via File → Import`,
     { ok: true as const, file: '/film.xml' },
+    false,
   ],
-])('who waits for the editor is told: %s', async (told, answer) => {
+])('who waits for the editor is told: %s', async (told, answer, isLasting) => {
   openCloudPage({
     fetchJson: async () => ({ ok: true, data: [] }),
     checkFilesExist: async (paths) => paths.map(() => true),
@@ -55,6 +58,8 @@ test.each([
   });
   await openInPremiere(film);
   expect(useToastList.getState().map(({ message }) => message)).toEqual([told]);
+  vi.advanceTimersByTime(60_000);
+  expect(useToastList.getState()).toHaveLength(isLasting ? 1 : 0);
 });
 
 test('whose files are away is told which, with a way to them', async () => {

@@ -3,7 +3,7 @@ import type { MadeFilm } from '../../../common/films/made-film.ts';
 import type { SelectedClipRow } from '../../../common/films/selected-clips.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { addToast } from '../../kit/toasts.tsx';
+import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { missingFiles } from '../../media/missing-files.ts';
 import { tellOffline } from '../../media/relink.ts';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -13,6 +13,13 @@ import { isWebAddress } from '../../shared/local-film.ts';
 import { revealInFolder } from './reveal.ts';
 
 /** What can be done with a film that a run has finished. */
+
+let failure: number | undefined;
+
+/** Until it is closed, or tried again. */
+const tellFailure = (message: string): void => {
+  failure = addToast({ message, type: 'error', durationMs: Infinity });
+};
 
 export interface FinishedFilm {
   /** A file of this computer, or the service's address. */
@@ -45,8 +52,7 @@ const openServiceTimeline = async (made: MadeFilm, url: string): Promise<void> =
   const list = await bridge?.fetchJson(url);
   if (!list?.ok || !Array.isArray(list.data)) {
     const reason = (list && !list.ok && list.error) || 'unknown error';
-    addToast({ message: `Couldn't load clip list: ${reason}`, type: 'error' });
-    return;
+    return tellFailure(`Couldn't load clip list: ${reason}`);
   }
   const clips = (list.data as SelectedClipRow[]).map((clip) => ({
     ...clip,
@@ -80,13 +86,13 @@ const exportLocalTimeline = async (film: string): Promise<void> => {
 
 export const openInPremiere = async (film: FinishedFilm): Promise<void> => {
   const { resultPath, cloudJob, made } = film;
+  if (failure !== undefined) dismissToast(failure);
   try {
     if (cloudJob?.selectedClipsUrl) await openServiceTimeline(made, cloudJob.selectedClipsUrl);
     else await exportLocalTimeline(resultPath);
   } catch (error) {
     const away = await missingFiles(sourcesOf(made));
-    if (away.length === 0)
-      return void addToast({ message: `Export failed: ${errorMessage(error)}`, type: 'error' });
+    if (away.length === 0) return tellFailure(`Export failed: ${errorMessage(error)}`);
     tellOffline(away);
   }
 };

@@ -1,20 +1,18 @@
 import { deliveryName } from '../../../common/delivery-name.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { addToast } from '../../kit/toasts.tsx';
+import { takeBackFailure, tellFailure } from '../../projects/results/failed-exports.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
 import { useSavedFilms } from './saved-films.ts';
 
 const exportFilm = async (film: WrittenFilm, projectName: string): Promise<void> => {
+  const suggestedName = deliveryName({ projectName, label: 'Highlights' });
+  const told = { name: projectName || suggestedName, failure: 'Film export failed' };
+  takeBackFailure(told);
   const copy = await desktopBridge()
-    ?.exportDraftMovie({
-      moviePath: film.path,
-      sources: [],
-      suggestedName: deliveryName({ projectName, label: 'Highlights' }),
-    })
+    ?.exportDraftMovie({ moviePath: film.path, sources: [], suggestedName })
     .catch(() => null);
-  const error = copy?.ok ? null : copy?.error || 'Film export failed';
-  if (error) addToast({ message: error, type: 'error' });
+  if (!copy?.ok) await tellFailure({ ...told, reason: copy?.error, files: [] });
 };
 
 /**
