@@ -1,5 +1,6 @@
 import type { FootageFile } from '../../common/films/footage.ts';
 import type { DiskOperations, FoundFilm } from '../../common/projects/disk-store.ts';
+import type { FlowLike } from '../../common/projects/flow-like.ts';
 import { fileHolds } from '../files/file-holds.ts';
 import { withoutDisk } from './project-media-relink.ts';
 
@@ -7,7 +8,7 @@ import { withoutDisk } from './project-media-relink.ts';
 export interface StoredFilm {
   name: string;
   file: string;
-  read: () => FoundFilm | null;
+  read: () => FlowLike | null;
 }
 
 type Search = DiskOperations['find-footage'];
@@ -36,10 +37,12 @@ const tagsOf = (files: FootageFile[] | null | undefined): FootageFile[] | undefi
       moments,
     }));
 
-const neededPart = ({ projectId, files, submittedFiles, dupScan }: FoundFilm): FoundFilm => ({
+const sentFiles = ({ made, submittedFiles }: FlowLike) => made?.files ?? submittedFiles;
+
+const neededPart = ({ projectId, files, dupScan, ...film }: FlowLike): FoundFilm => ({
   projectId,
   files: tagsOf(files),
-  submittedFiles: tagsOf(submittedFiles),
+  submittedFiles: tagsOf(sentFiles(film)),
   dupScan,
 });
 
@@ -56,7 +59,7 @@ export const findFootage = (
     try {
       if (!fileHolds(file, marks)) return [];
       const film = read();
-      const files = [...(film?.files ?? []), ...(film?.submittedFiles ?? [])];
+      const files = [...(film?.files ?? []), ...((film && sentFiles(film)) ?? [])];
       return film && files.some((file) => wanted.has(file?.path)) ? [neededPart(film)] : [];
     } catch {
       return [];

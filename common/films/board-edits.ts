@@ -1,5 +1,6 @@
 import type { ColorGrade } from '../picture/color-grade.ts';
 import type { DocumentaryEdit } from './documentary.ts';
+import type { FilmSpeech } from './made-of.ts';
 import type { BoardRow, StorageClip } from './review.ts';
 import type { Section } from './sections.ts';
 import type { ContractSlot, SongContract, SongEnding } from './song-contract.ts';
@@ -74,6 +75,8 @@ export interface BoardEdits {
   roundContract?: SongContract;
   /** The songs that the cut map was laid for; they come back with it. */
   roundSongs?: Song[];
+  /** What the next film of these edits opens with; it comes back with them, too. */
+  roundSpeech?: FilmSpeech;
   /** The edits of each rendered film, by its path; they hold no workspaces themselves. */
   roundWorkspaces?: Record<string, BoardEdits>;
   activeRoundPath?: string;

@@ -10,12 +10,9 @@ const BEGINNINGS: { [Member in keyof FilmBoard]-?: FlowState[Member] | undefined
   roundAsked: null,
   initialRoundPreparedJobId: null,
   boardEdits: NO_BOARD_EDITS,
-  boardAssignmentSnapshot: null,
   // Until the next film brings its own, they tell of what the songs and clips were used for last.
   boardPlanInput: undefined,
-  boardDocumentarySignature: undefined,
-  contractSongPath: undefined,
-  submittedFiles: undefined,
+  made: undefined,
 };
 
 const MEMBERS = Object.keys(BEGINNINGS) as (keyof FilmBoard)[];

@@ -6,10 +6,11 @@ import type {
   ReservedShot,
   StorageSession,
 } from './board-edits.ts';
-import type { DocumentaryEdit } from './documentary.ts';
+import type { DocumentaryEdit, DocumentaryPlan } from './documentary.ts';
 import type { EarlierFilm, FilmBoard, StoredFlow } from './flow.ts';
 import type { FootageFile } from './footage.ts';
 import type { StoredDupScan } from './footage-scan.ts';
+import type { FilmSpeech, MadeOf } from './made-of.ts';
 import type { BoardRow, Review, StorageClip } from './review.ts';
 import type { StoredRound } from './rounds.ts';
 import type { Section } from './sections.ts';
@@ -101,6 +102,22 @@ const review = recordOf<Review>({
   schema: text,
 });
 
+const speech = recordOf<FilmSpeech>(
+  {
+    types: texts,
+    music: text,
+    recorders: texts,
+    plan: recordOf<DocumentaryPlan>({ types: texts, clips: records }, ['clips']),
+  },
+  ['types', 'recorders'],
+);
+
+const made = recordOf<MadeOf>({ songs, sections, files: footage, speech }, [
+  'songs',
+  'sections',
+  'files',
+]);
+
 /** What the user changed of a film; the edits of its rounds are looked at when they are shown. */
 const boardEdits = recordOf<BoardEdits>({
   order: texts,
@@ -133,6 +150,7 @@ const boardEdits = recordOf<BoardEdits>({
   roundSections: sections,
   roundContract: contract,
   roundSongs: songs,
+  roundSpeech: speech,
   roundWorkspaces: mapOf(anyRecord),
   activeRoundPath: text,
   resizeFromSlots: records,
@@ -161,7 +179,7 @@ const rounds = listOf(
 );
 
 const lastFilm = recordOf<FilmBoard>(
-  { review, cloudJobId: text, drafts: rounds, boardEdits, submittedFiles: footage },
+  { review, cloudJobId: text, drafts: rounds, boardEdits, made },
   ['review', 'drafts', 'boardEdits'],
 );
 
@@ -195,11 +213,10 @@ export const flowShape = recordOf<StoredFlow>({
   generateState: text,
   review,
   cloudJobId: text,
-  contractSongPath: text,
+  made,
   drafts: rounds,
   boardEdits,
   boardAssignmentSnapshot: anyRecord,
-  boardDocumentarySignature: text,
   completedEvidence: records,
   earlierFilm: recordOf<EarlierFilm>({ projectId: text, jobId: text, rounds: number }),
   isRenewed: flag,

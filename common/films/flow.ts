@@ -6,6 +6,7 @@ import type {
   RoundEvidence,
   StoredDupScan,
 } from './footage-scan.ts';
+import type { MadeOf } from './made-of.ts';
 import type { Review } from './review.ts';
 import type { DraftRound, StoredRound } from './rounds.ts';
 import type { Section } from './sections.ts';
@@ -59,8 +60,8 @@ export interface FlowState {
   generateState: GenerateState;
   review: Review | null;
   cloudJobId: string | null;
-  /** The music that the board's cut map was timed on. */
-  contractSongPath: string | null;
+  /** What the board's film was made of; null: nobody knows. */
+  made: MadeOf | null;
   /** Rendered rounds, the newest last. */
   drafts: DraftRound[];
   /** The round that is rendered at the moment: a page that was left goes on with it later. */
@@ -68,17 +69,9 @@ export interface FlowState {
   /** The job whose first round has been rendered. */
   initialRoundPreparedJobId: string | null;
   boardEdits: BoardEdits;
-  /** The sections with which the files went up for the board's film, by the files' identities. */
-  boardAssignmentSnapshot: Record<string, string> | null;
-  /** Of the documentary that the last round was made with, or its review before there is one. */
-  boardDocumentarySignature: string;
-  /** Of the documentary that the last film was asked for with. */
-  askedDocumentarySignature?: string;
   completedEvidence: RoundEvidence[];
   /** The film that this one was made anew of: its rounds are in a project of their own. */
   earlierFilm?: EarlierFilm;
-  /** The footage as the cloud job got it. */
-  submittedFiles: FootageFile[] | null;
   /** Of a chapter that has its film, and whose setup is open again. */
   isRenewed?: boolean;
   /** Of a chapter: why its last run ended without a film; empty once its user has gone on. */
@@ -104,11 +97,8 @@ export type FilmBoard = Pick<
   | 'roundAsked'
   | 'boardEdits'
   | 'initialRoundPreparedJobId'
-  | 'boardAssignmentSnapshot'
   | 'boardPlanInput'
-  | 'boardDocumentarySignature'
-  | 'contractSongPath'
-  | 'submittedFiles'
+  | 'made'
 >;
 
 /** A film as older versions may have stored it: nothing in it is sure to be there. */
@@ -120,4 +110,7 @@ export type StoredFlow = {
   drafts?: StoredRound[] | null;
   /** The full movie's link back to the highlights project that shares its footage. */
   highlightProjectId?: string | null;
+  /** Earlier versions noted the footage of the board's film, and its sections, apart. */
+  submittedFiles?: FootageFile[] | null;
+  boardAssignmentSnapshot?: Record<string, string> | null;
 };

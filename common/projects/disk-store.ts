@@ -32,7 +32,7 @@ export interface FilmChange {
 export type StorageEntry = [key: string, value: string];
 
 /** What is taken over from another film of the same footage: tags, scans, or the film as a whole. */
-export type FoundFilm = FlowLike;
+export type FoundFilm = Omit<FlowLike, 'made'>;
 
 /** What pages ask of the owner's store on disk, and what each question is answered. */
 export interface DiskOperations {

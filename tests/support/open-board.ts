@@ -6,6 +6,7 @@ import type { MusicBed } from '../../common/films/songs.ts';
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { createBoard } from '../../ui/board/board.ts';
 import { createFirstRound } from '../../ui/film/first-round.ts';
+import { NO_SPEECH } from '../../ui/film/model/round-speech.ts';
 import { createShotFeedbackQueue } from '../../ui/film/queues/shot-feedback-queue.ts';
 import { restoreFilm } from '../../ui/film/record.ts';
 import type { Keeper } from '../../ui/projects/storage/kept-value.ts';
@@ -99,7 +100,11 @@ export const openBoard = (
     shotQueue: createShotFeedbackQueue({ read: () => [], write: () => {} }),
     takeRewrittenSongs: async () => {},
     fitToMusic: async () => null,
-    hooks: { onPrepareBuild: async () => null, onBuildCompleted: async () => {} },
+    hooks: {
+      onPrepareBuild: async () => null,
+      asked: () => NO_SPEECH,
+      onBuildCompleted: async () => {},
+    },
     onAccepted: () => {},
     track: () => {},
     ...parts,

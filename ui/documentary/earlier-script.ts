@@ -1,9 +1,9 @@
 import type { DocumentaryPlan } from '../../common/films/documentary.ts';
+import type { ScriptState } from '../../common/films/script.ts';
 import { isRecord } from '../../common/record.ts';
 import { parseStored } from '../shared/stored-json.ts';
 import { singleSoundType } from './model/sound-types.ts';
 import { recorderList } from './recorders/audio-files.ts';
-import type { ScriptState } from './script/model/changes.ts';
 import { EMPTY_SCRIPT, type StoredScript } from './stored-script.ts';
 
 /** Earlier versions kept a project's script in many values. */

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import type { DocumentaryPlan } from '../../common/films/documentary.ts';
 import { mapStorage } from '../../tests/support/map-storage.ts';
+import { NO_SPEECH, speechOfPlan } from '../film/model/round-speech.ts';
 import { readEarlierScript } from './earlier-script.ts';
 import { addRecorders, removeRecorder } from './sound/sound-files.ts';
 import {
   createScriptStore,
   EMPTY_SCRIPT,
-  NO_SPEECH,
   ownPlan,
   restoreScript,
   type StoredScript,
@@ -19,7 +19,10 @@ const RENDERED: DocumentaryPlan = {
 
 const open = (read: () => Promise<Partial<StoredScript>>, rendered = RENDERED) => {
   const set = vi.fn();
-  return { set, script: createScriptStore({ kept: { set }, read, rendered: () => rendered }) };
+  return {
+    set,
+    script: createScriptStore({ kept: { set }, read, rendered: () => speechOfPlan(rendered) }),
+  };
 };
 
 /** As version after version kept it: in the page, then in the project. */
@@ -93,7 +96,7 @@ test.each([
   ['without its edits', { script: { ...EMPTY_SCRIPT, edits: null } }],
   ['whose plan has no clips', { plan: { types: ['Vows'] } }],
 ])('a script %s opens as its film was made', async (_what, damage) => {
-  const stored = typeof damage === 'object' ? { ...NO_SPEECH, ...damage } : damage;
+  const stored = typeof damage === 'object' ? { ...NO_SPEECH, seen: [], ...damage } : damage;
   const { script } = open(async () => restoreScript(JSON.stringify(stored)));
   await script.load();
   expect(script.state.getState()).toMatchObject({ types: ['Vows'], recorders: ['/rec.wav'] });
@@ -101,7 +104,7 @@ test.each([
 
 test('a member of a script that became null is as none', () => {
   const script = { ...EMPTY_SCRIPT, order: ['one'] };
-  const stored = { ...NO_SPEECH, script, recorders: null };
+  const stored = { ...NO_SPEECH, seen: [], script, recorders: null };
   expect(restoreScript(JSON.stringify(stored))).toMatchObject({ script, types: [] });
   expect(restoreScript(JSON.stringify(stored))).not.toHaveProperty('recorders');
 });

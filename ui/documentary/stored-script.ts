@@ -1,30 +1,21 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DocumentaryPlan, SoundType } from '../../common/films/documentary.ts';
+import type { FilmSpeech } from '../../common/films/made-of.ts';
+import type { ScriptClip, ScriptState } from '../../common/films/script.ts';
 import { listOf, recordOf, text } from '../../common/shape.ts';
 import type { FollowFiles } from '../film/model/moved-files.ts';
+import { NO_SPEECH, speechOfPlan, writtenPlan } from '../film/model/round-speech.ts';
 import type { KeptValue } from '../projects/storage/kept-value.ts';
 import { parseStored } from '../shared/stored-json.ts';
 import { createUndoHistory, type UndoHistory } from '../shared/undo-history.ts';
 import { clipsWithBounds } from './model/clips.ts';
 import { singleSoundType } from './model/sound-types.ts';
 import { clipFromWords } from './model/words.ts';
-import type { ScriptClip, ScriptState } from './script/model/changes.ts';
 
 /** The speech of a project's film: all that its user has decided of it, kept as one value. */
-export interface StoredScript {
-  /** One at most. */
-  types: SoundType[];
-  /** For what the script's clips were selected, where its user has not looked at them since. */
-  selectedFor?: SoundType;
-  /** Under the speech; empty without any. */
-  music: string;
-  recorders: string[];
-  /** Null until somebody has chosen: what is proposed first is taken as a whole. */
-  script: ScriptState | null;
+export interface StoredScript extends Omit<FilmSpeech, 'isLeftOut'> {
   /** Ids of proposals that the script has met. */
   seen: string[];
-  /** What the film is made with, as the script editor wrote it last. */
-  plan: DocumentaryPlan | null;
 }
 
 /** The one place where it is read and changed, for as long as its film is open. */
@@ -48,27 +39,28 @@ export const EMPTY_SCRIPT: ScriptState = {
   ...{ transcriptOrder: [], transcriptPositions: {} },
 };
 
-export const NO_SPEECH: StoredScript = {
-  ...{ types: [], music: '', recorders: [], script: null, seen: [], plan: null },
-};
+const NOTHING_CHOSEN: StoredScript = { ...NO_SPEECH, seen: [] };
 
-/** A project that was found again has only what its film was made with. */
-const scriptOfPlan = (plan: DocumentaryPlan): Partial<StoredScript> => {
-  const clips = clipsWithBounds(plan);
-  const ids = clips.map(({ id }) => id);
-  return {
-    types: singleSoundType(plan.types),
-    music: plan.music ?? '',
-    recorders: plan.recorders ?? [],
-    script: { ...EMPTY_SCRIPT, selected: ids, returned: clips },
-    seen: ids,
-    plan,
+/** What was chosen, without what the film made of it. */
+export const speechOf = ({ seen: _seen, ...speech }: StoredScript): FilmSpeech => speech;
+
+/**
+ * The speech that a film or a round was made with, in place of another one. Of one that was found again only
+ * the plan is known. Whoever goes on without speech keeps the script, as one who turns it off.
+ */
+export const withSpeechOf =
+  ({ isLeftOut: _isLeftOut, ...speech }: FilmSpeech) =>
+  (stored: StoredScript): Partial<StoredScript> => {
+    const { types, script, plan, selectedFor } = speech;
+    if (!plan && !script) return { types, selectedFor };
+    const clips = clipsWithBounds(plan);
+    const ids = clips.map(({ id }) => id);
+    return {
+      ...{ ...speech, selectedFor, types: singleSoundType(types) },
+      script: script ?? { ...EMPTY_SCRIPT, selected: ids, returned: clips },
+      seen: [...new Set([...stored.seen, ...ids])],
+    };
   };
-};
-
-/** The last plan with the sound files of now: those may have been chosen after the speech. */
-export const writtenPlan = ({ plan, music, recorders }: StoredScript): DocumentaryPlan | null =>
-  plan && { ...plan, music, recorders };
 
 /** Speech that was selected stays so: that it is of another type has to be said. */
 export const chooseTypes =
@@ -127,19 +119,19 @@ interface Parts {
   kept: Pick<KeptValue<StoredScript>, 'set'>;
   /** Fails where it could not be read: what is there must not be written over. */
   read: () => Promise<Partial<StoredScript>>;
-  /** The speech that the film was last made with. */
-  rendered: () => DocumentaryPlan | null;
+  /** The speech that the film was made with. */
+  rendered: () => FilmSpeech | null;
 }
 
 export const createScriptStore = ({ kept, read, rendered }: Parts): ScriptStore => {
-  const state = createStore(() => NO_SPEECH);
+  const state = createStore(() => NOTHING_CHOSEN);
   const loaded = createStore(() => false);
   let loading: Promise<void> | null = null;
 
   const fill = async (): Promise<void> => {
     const found = await read();
-    const plan = found.script ? null : (found.plan ?? rendered());
-    state.setState({ ...(plan && scriptOfPlan(plan)), ...found });
+    const made = found.script ? null : found.plan ? speechOfPlan(found.plan) : rendered();
+    state.setState((nothing) => ({ ...(made && withSpeechOf(made)(nothing)), ...found }));
     loaded.setState(true, true);
   };
 

@@ -3,15 +3,15 @@ import { smallReview } from '../../tests/support/board.ts';
 import { restoreFilm } from './record.ts';
 
 test.each([
-  ['this footage', 'zaze', { '/a.mp4': 'ceremony' }],
-  ['footage with other tags', 'party', {}],
-])('a film that lost what it was made of: %s', (_case, section_id, expected) => {
+  ['this footage', 'zaze', 'ceremony'],
+  ['footage with other tags', 'party', null],
+])('a film that lost what it was made of: %s', (_case, section_id, tag) => {
   const film = restoreFilm({
     files: [{ path: '/a.mp4', name: 'a.mp4', tag: 'ceremony' }],
     review: { ...smallReview(), sources: [{ file: 'a.mp4', section_id }] },
     boardAssignmentSnapshot: {},
   });
-  expect(film.boardAssignmentSnapshot).toEqual(expected);
+  expect(film.made?.files[0]?.tag).toBe(tag);
 });
 
 test('a film of which only its file was found again has no cuts', () => {

@@ -2,6 +2,7 @@ import { type BoardEdits, NO_BOARD_EDITS } from '../../common/films/board-edits.
 import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
 import type { FootageFile } from '../../common/films/footage.ts';
 import type { DupScanSession } from '../../common/films/footage-scan.ts';
+import type { MadeOf } from '../../common/films/made-of.ts';
 import type { Review } from '../../common/films/review.ts';
 import type { DraftRound } from '../../common/films/rounds.ts';
 import { normalizeSectionId } from '../../common/films/section-id.ts';
@@ -9,9 +10,10 @@ import type { Section } from '../../common/films/sections.ts';
 import type { Song, SongAnalysis } from '../../common/films/songs.ts';
 import { workspaceSnapshot } from '../../common/films/workspace-snapshot.ts';
 import { buildBeatMap, isUsableAnalysis } from './model/beat-map.ts';
-import { fileTagMap } from './model/file-tags.ts';
-import { planInputSignature } from './model/plan-signature.ts';
+import { fileKey } from './model/file-tags.ts';
+import { isPlannedMusic, planInputSignature } from './model/plan-signature.ts';
 import { collectRoundEvidence } from './model/round-evidence.ts';
+import { speechOfBoard } from './model/round-speech.ts';
 import { normalizeDupScan } from './model/scan-records.ts';
 import { normalizeSections } from './model/sections.ts';
 import { NEW_SONG } from './model/song-list.ts';
@@ -115,20 +117,52 @@ const restoreAudioScan = ({ audioScan }: StoredFlow): FlowState['audioScan'] => 
   return { ...scan, mapPath: map?._mapPath ?? scan.mapPath ?? '' };
 };
 
-/** An empty one says nothing of a film that was made of this very footage. */
-const restoreAssignments = (
-  { boardAssignmentSnapshot: snapshot }: StoredFlow,
+/** Null: the film was made of the footage as it is. An empty note says nothing of such a film. */
+const notedTags = (
+  { boardAssignmentSnapshot: noted }: StoredFlow,
   review: Review | null,
   files: FootageFile[],
-): FlowState['boardAssignmentSnapshot'] => {
-  if (!review || (snapshot && Object.keys(snapshot).length > 0)) return snapshot ?? null;
-  const sections = new Map(review.sources?.map(({ file, section_id }) => [file, section_id]));
+): Record<string, string> | null => {
+  if (!noted || Object.keys(noted).length > 0) return noted ?? null;
+  const sections = new Map(review?.sources?.map(({ file, section_id }) => [file, section_id]));
   const isSame = files.every(
     ({ name, tag }) =>
       sections.has(name) && normalizeSectionId(sections.get(name)) === normalizeSectionId(tag),
   );
-  return snapshot && !isSame ? snapshot : fileTagMap(files);
+  return isSame ? null : noted;
 };
+
+/** Earlier versions noted what a film was made of in many places, beside the setup of the next one. */
+const restoreMade = (
+  stored: StoredFlow,
+  film: Pick<
+    FlowState,
+    'review' | 'songs' | 'sections' | 'files' | 'drafts' | 'boardEdits' | 'boardPlanInput'
+  >,
+): MadeOf | null => {
+  if (stored.made) return stored.made;
+  const { submittedFiles } = stored;
+  const { review, boardEdits } = film;
+  if (!review && !submittedFiles) return null;
+  const tags = notedTags(stored, review, film.files);
+  const files = submittedFiles ?? film.files;
+  const { roundSongs, roundSections } = boardEdits;
+  return {
+    songs: roundSongs ?? (isPlannedMusic(film.boardPlanInput, film.songs) ? film.songs : []),
+    sections: roundSections ?? film.sections,
+    files: tags ? files.map((file) => ({ ...file, tag: tags[fileKey(file)] || null })) : files,
+    speech: speechOfBoard({ ...film, made: null }),
+  };
+};
+
+/** What is read of earlier versions alone. */
+const EARLIER = [
+  ...['submittedFiles', 'boardAssignmentSnapshot', 'boardDocumentarySignature'],
+  ...['askedDocumentarySignature', 'contractSongPath'],
+];
+
+const withoutEarlier = (stored: StoredFlow): Partial<FlowState> =>
+  Object.fromEntries(Object.entries(stored).filter(([name]) => !EARLIER.includes(name)));
 
 /** Members that this version does not know stay in the film. */
 export const restoreFilm = (
@@ -142,10 +176,12 @@ export const restoreFilm = (
   const review = stored.review && 'tovix_edit' in stored.review ? stored.review : null;
   const drafts = rounds.map(restoreRound);
   const cloudJobId = stored.cloudJobId ?? null;
+  const boardEdits = restoreEdits(stored.boardEdits ?? NO_BOARD_EDITS);
+  const boardPlanInput = stored.boardPlanInput ?? planInputSignature(songs, sections);
   // Of a film that the service alone had kept no round can be made: its songs are not here.
   const isMade = drafts.length > 0 || (review !== null && !songs[0]?.path);
   return {
-    ...(stored as Partial<FlowState>),
+    ...withoutEarlier(stored),
     projectId: stored.projectId || newProjectId(),
     sharedMovieId: stored.sharedMovieId ?? null,
     sharedOfferedPaths: stored.sharedOfferedPaths ?? files.map(({ path }) => path),
@@ -167,17 +203,18 @@ export const restoreFilm = (
     preflightContract: restoreContract(stored),
     capacityWarningRevealed: stored.capacityWarningRevealed ?? false,
     capacityAllowance: stored.capacityAllowance ?? null,
-    boardPlanInput: stored.boardPlanInput ?? planInputSignature(songs, sections),
+    boardPlanInput,
     generateState: restoreGenerateState(stored),
     review,
     cloudJobId,
-    contractSongPath: stored.contractSongPath ?? null,
     drafts,
     initialRoundPreparedJobId: stored.initialRoundPreparedJobId ?? (isMade ? cloudJobId : null),
-    boardEdits: restoreEdits(stored.boardEdits ?? NO_BOARD_EDITS),
-    boardAssignmentSnapshot: restoreAssignments(stored, review, files),
-    boardDocumentarySignature: stored.boardDocumentarySignature ?? 'null',
+    boardEdits,
+    made: restoreMade(stored, {
+      ...{ review, songs, sections, files, drafts },
+      boardEdits,
+      boardPlanInput,
+    }),
     completedEvidence: collectRoundEvidence(drafts, files, stored.completedEvidence ?? []),
-    submittedFiles: stored.submittedFiles ?? null,
   };
 };

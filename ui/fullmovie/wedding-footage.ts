@@ -12,7 +12,7 @@ export const weddingFootage = ({ library, chapters, ceremony }: MovieRecord): Fo
   const parts = footageParts(
     ...[library, ceremony.cameras],
     ...chapters.flatMap(({ id, name, engine, flow, live, multicam }) => [
-      ...[id, name, engine, flow?.files, flow?.submittedFiles, flow?.sections],
+      ...[id, name, engine, flow?.files, flow?.made, flow?.submittedFiles, flow?.sections],
       ...[live?.footage, live?.submittedFiles, live?.sections, multicam?.cameras],
     ]),
   );

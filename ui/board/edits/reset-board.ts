@@ -13,10 +13,10 @@ import { keepClips } from './keep-clips.ts';
  */
 const proposalOf = (edits: BoardEdits): BoardEdits => {
   const { brollClips, brollSession } = edits;
-  const { roundSlots, roundSections, roundContract, roundSongs } = edits;
+  const { roundSlots, roundSections, roundContract, roundSongs, roundSpeech } = edits;
   const { fixedSectionMap, resizeBaseSlots } = edits;
   return {
-    ...{ ...NO_BOARD_EDITS, brollClips, brollSession },
+    ...{ ...NO_BOARD_EDITS, brollClips, brollSession, roundSpeech },
     ...(roundSlots && {
       ...{ activeRoundPath: '', roundSlots, roundSections, roundContract, roundSongs },
     }),

@@ -151,7 +151,7 @@ export const revisedEdits = (
   review: Review | null,
 ): BoardEdits => {
   const { addedRows, removedRows } = edits;
-  const { roundSlots, roundSections, roundContract, roundSongs } = edits;
+  const { roundSlots, roundSections, roundContract, roundSongs, roundSpeech } = edits;
   const base: BoardEdits = {
     ...edits,
     addedRows: withoutOldShots(addedRows, picks),
@@ -159,6 +159,6 @@ export const revisedEdits = (
   };
   return {
     ...roundWorkspaceFromDraft({ picks }, review, base),
-    ...{ roundSlots, roundSections, roundContract, roundSongs },
+    ...{ roundSlots, roundSections, roundContract, roundSongs, roundSpeech },
   };
 };

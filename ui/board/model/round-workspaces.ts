@@ -4,8 +4,10 @@ import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { ContractSlot } from '../../../common/films/song-contract.ts';
 import { workspaceSnapshot } from '../../../common/films/workspace-snapshot.ts';
+import { speechOfFilm } from '../../film/model/round-speech.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
+import { withChanges } from '../../shared/keep-identity.ts';
 import { boardRowKey, boardRows, proposalRows, rankOf, rowsByRank } from './board-rows.ts';
 import { normalizeRotation } from './rotation.ts';
 import { shotSettingsKey } from './shot-settings.ts';
@@ -97,6 +99,7 @@ export const roundWorkspaceFromDraft = (
   return {
     ...kept,
     documentaryEdit: round.documentary?.edit ?? null,
+    roundSpeech: speechOfFilm(round.documentary),
     shotSpeeds,
     ...(Object.keys(shotColors).length > 0 && { shotColors }),
     ...(Object.keys(shotRotations).length > 0 && { shotRotations }),
@@ -167,14 +170,16 @@ export const mergeRoundWorkspaces = (
   started: BoardEdits,
   activated: BoardEdits,
 ): BoardEdits => {
-  if (deepEqual(latest, started)) return activated;
-  if (haveSameFilm(latest, started)) return { ...activated, brollSession: latest.brollSession };
+  // Speech that was chosen meanwhile is for the next round.
+  const { roundSpeech = activated.roundSpeech, brollSession } = latest;
+  if (deepEqual(latest, started)) return withChanges(activated, { roundSpeech });
+  if (haveSameFilm(latest, started)) return { ...activated, roundSpeech, brollSession };
   const { activeRoundPath, roundSlots, roundSections, roundContract, roundSongs } = activated;
   // Unless a step was taken back from one round to another.
   const isOfNewRound =
     !latest.activeRoundPath || latest.activeRoundPath === started.activeRoundPath;
   return {
-    ...{ roundSlots, roundSections, roundContract, roundSongs },
+    ...{ roundSlots, roundSections, roundContract, roundSongs, roundSpeech },
     ...latest,
     beforeFitting: undefined,
     ...(isOfNewRound && { activeRoundPath }),

@@ -1,17 +1,29 @@
 import type { DocumentaryEdit } from '../../../common/films/documentary.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
+import { mergeDocumentaryPlan } from '../../documentary/model/merge-plan.ts';
+import { writtenPlan } from '../../film/model/round-speech.ts';
+import { memoLast } from '../../shared/memo-last.ts';
 
 /** Its place among the sections of the board. */
 export const DOCUMENTARY = '__documentary';
 
-/** As it was changed on the board, else as the round has it whose edits are shown. */
+/** New speech would be called otherwise each time. */
+const withScript = memoLast(mergeDocumentaryPlan);
+const planOf = memoLast(writtenPlan);
+
+/**
+ * As it was changed on the board, else as the round has it whose edits are shown; what was chosen in the
+ * script since is what the next round opens with.
+ */
 export const shownDocumentary = (
-  { documentaryEdit, activeRoundPath }: FlowState['boardEdits'],
+  { documentaryEdit, activeRoundPath, roundSpeech }: FlowState['boardEdits'],
   drafts: FlowState['drafts'],
 ): DocumentaryEdit | null => {
   const round = drafts.find(({ moviePath }) => moviePath === activeRoundPath) ?? drafts.at(-1);
-  return documentaryEdit ?? documentaryEditFromDraft(round?.documentary);
+  const edit = documentaryEdit ?? documentaryEditFromDraft(round?.documentary);
+  if (!edit || !roundSpeech) return edit;
+  return roundSpeech.types.length > 0 ? withScript(edit, planOf(roundSpeech)) : null;
 };
 
 const PREFIX = 'docu:';

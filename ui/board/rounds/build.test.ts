@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { FilmSpeech } from '../../../common/films/made-of.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { MusicBed } from '../../../common/films/songs.ts';
 import { smallReview } from '../../../tests/support/board.ts';
@@ -7,6 +8,7 @@ import { openBoard, openRenders, settle } from '../../../tests/support/open-boar
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { isFirstRoundPending } from '../../film/first-round.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
+import { NO_SPEECH, speechOfBoard, speechOfPlan } from '../../film/model/round-speech.ts';
 import { restoreFilm } from '../../film/record.ts';
 
 let renders: ReturnType<typeof openRenders>;
@@ -121,16 +123,21 @@ test('a round made by hand is one step, and what was changed meanwhile stays', a
 test('a round opens with what was prepared for it, and is there once that is kept', async () => {
   const documentary = { soundUnavailable: true };
   const kept = vi.fn(async () => {});
-  const hooks = { onPrepareBuild: async () => documentary, onBuildCompleted: kept };
-  const asked = { askedDocumentarySignature: 'vows', boardDocumentarySignature: 'null' };
-  const { film, paths } = openBoard(asked, { hooks });
+  const asked: FilmSpeech = { ...NO_SPEECH, types: ['Vows'] };
+  const hooks = {
+    onPrepareBuild: async () => documentary,
+    asked: () => structuredClone(asked),
+    onBuildCompleted: kept,
+  };
+  const { film, paths } = openBoard({}, { hooks });
   await settle();
   expect(renders.asked[0]).toMatchObject({ documentary });
   expect(kept).not.toHaveBeenCalled();
-  film.setState({ askedDocumentarySignature: 'toasts' });
+  // Chosen for the round after it.
+  asked.types = ['Speeches'];
   await renders.asked[0]?.finish('/round1.mp4');
   expect([kept.mock.calls.length, paths()]).toEqual([1, ['/round1.mp4']]);
-  expect(film.getState().boardDocumentarySignature).toBe('vows');
+  expect(speechOfBoard(film.getState()).types).toEqual(['Vows']);
 });
 
 test('a round that cannot have its speech keeps what was changed of it, and names what is missing', async () => {
@@ -141,10 +148,11 @@ test('a round that cannot have its speech keeps what was changed of it, and name
     end: 2,
     ranges: [{ start: 0, end: 2 }],
   };
-  const plan = { clips: [clip], music: '/drive/Calm.mp3' };
+  const plan = { clips: [clip], music: '/drive/Calm.mp3', recorders: [] };
   const changed = documentaryEditFromDraft({ duration: 2, plan });
   const hooks = {
     onPrepareBuild: vi.fn(async () => ({ plan })),
+    asked: () => speechOfPlan(plan),
     onBuildCompleted: async () => {},
   };
   const { board, film } = openBoard({}, { hooks });

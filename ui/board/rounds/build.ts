@@ -5,12 +5,14 @@ import type {
   DocumentaryBuildRequest,
   DocumentaryEdit,
 } from '../../../common/films/documentary.ts';
+import type { FilmSpeech } from '../../../common/films/made-of.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
 import { workspaceSnapshot } from '../../../common/films/workspace-snapshot.ts';
 import { speechFiles } from '../../documentary/model/build-input.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
+import { speechOfBoard } from '../../film/model/round-speech.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import { FilesOffline, missingFiles } from '../../media/missing-files.ts';
 import type { BoardChanges } from '../changes.ts';
@@ -81,6 +83,8 @@ export interface BuildHooks {
     edit: DocumentaryEdit | null,
     say?: (status: string) => void,
   ): Promise<DocumentaryBuildRequest | null>;
+  /** The speech that this was, as it was chosen by then. */
+  asked(): FilmSpeech;
   /** Before a film that was prepared so is told to be ready. */
   onBuildCompleted(
     film: DraftBuildResult,
@@ -205,7 +209,8 @@ export const createBuild = (parts: BuildParts): Build => {
     const spoken = shownDocumentary(started, film.getState().drafts);
     const say = (status: string) => state.setState({ status });
     const opening = corrections ? null : await hooks.onPrepareBuild(picks, spoken, say);
-    const { boardDocumentarySignature: made, askedDocumentarySignature: asked } = film.getState();
+    // Words change a film without speech alone.
+    const roundSpeech = corrections ? speechOfBoard(film.getState()) : hooks.asked();
     const built = await renderDraft(
       {
         ...{ picks, round, songPath, songEnding, documentary: opening },
@@ -223,7 +228,7 @@ export const createBuild = (parts: BuildParts): Build => {
     const documentary = built.documentary ?? null;
     // The next round has the speech as it was changed, where this one could not.
     const documentaryEdit = built.soundUnavailable ? spoken : documentaryEditFromDraft(documentary);
-    const workspace = { ...edits, documentaryEdit };
+    const workspace = { ...edits, documentaryEdit, roundSpeech };
     keepRound(
       {
         round,
@@ -242,8 +247,6 @@ export const createBuild = (parts: BuildParts): Build => {
       { started, workspace, undoable: !requestKey },
     );
     if (corrections) revisions.settle(corrections);
-    // The Tag page would ask for another film, to have the speech that this round has.
-    else film.setState({ boardDocumentarySignature: asked ?? made });
     onAccepted(picks, workspace);
     if (built.soundUnavailable) {
       const missing = await missingFiles(speechFiles(opening));

@@ -46,7 +46,7 @@ const regroup = (
     const key = documentaryClipKey(clip);
     // Speech that was taken out on the board does not come back with the next change of the script.
     if (groups.has(key) || before.has(key)) return groups.get(key) ?? [];
-    return [{ kind: 'speech', id: crypto.randomUUID(), clip, original: clip }];
+    return [{ kind: 'speech', id: key, clip, original: clip }];
   };
   return [...opening, ...clips.flatMap(groupOf)];
 };

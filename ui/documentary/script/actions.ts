@@ -1,6 +1,7 @@
 import type { PointerEvent } from 'react';
 import type { SpeechClip } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import type { ScriptClip } from '../../../common/films/script.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
 import type { Place } from '../../shared/place.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
@@ -10,7 +11,6 @@ import {
   resetFile,
   restoreClip,
   type ScriptChange,
-  type ScriptClip,
   sendClipBack,
   shortenClip,
   stepClip,

@@ -1,12 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SpeechClip } from '../../../common/films/documentary.ts';
+import type { ScriptClip } from '../../../common/films/script.ts';
 import { createMemory } from '../../../common/memory.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { pause } from '../../shared/pause.ts';
 import { clipRanges, clipSpeechDuration } from '../model/clips.ts';
-import type { ScriptClip } from './model/changes.ts';
 import type { ViewerControl } from './viewer/clip-viewer.tsx';
 import type { ViewerClip, ViewerReport } from './viewer/model/viewer-clip.ts';
 

@@ -1,9 +1,9 @@
 import { type DragEvent, useMemo } from 'react';
 import { useStore } from 'zustand';
 import type { SpeechClip } from '../../../common/films/documentary.ts';
+import type { ScriptClip } from '../../../common/films/script.ts';
 import { transcriptViewFiles } from '../model/transcript-view.ts';
 import { addFromTranscript, playWords, resetTranscript, toggleHeld } from './actions.ts';
-import type { ScriptClip } from './model/changes.ts';
 import { hasSpeech, type SoundStatus } from './model/status.ts';
 import type { Script } from './script.ts';
 import { TranscriptBoard } from './transcript/transcript-board.tsx';

@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import type { ScriptClip, ScriptState } from '../../../common/films/script.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
@@ -10,7 +11,7 @@ import { createSpeechOptions, type SpeechOptions } from '../options/speech-optio
 import { EMPTY_SCRIPT, type ScriptStore, withPlanned } from '../stored-script.ts';
 import { createScriptKeeping } from './keeping.ts';
 import { createListDrag, type ListDrag } from './list-drag.ts';
-import type { ScriptChange, ScriptClip, ScriptState } from './model/changes.ts';
+import type { ScriptChange } from './model/changes.ts';
 import { knownSpeech, type ScriptLists, scriptLists } from './model/lists.ts';
 import { type ScriptStatus, type SoundStatus, scriptStatus } from './model/status.ts';
 import { createPlaying, type Playing } from './playing.ts';

@@ -1,5 +1,6 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import type { MadeOf } from '../../../common/films/made-of.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
@@ -33,40 +34,43 @@ export const withTagsOf = (files: FootageFile[], made: Tagged[]): FootageFile[] 
 export const hasTags = ({ files, sections }: Pick<FlowState, 'files' | 'sections'>): boolean =>
   withHeldTags(files, sections).some(({ tag }) => tag);
 
-/** Which section each file belonged to at a certain moment. */
-export type FileTags = Record<string, string>;
-
 export const fileKey = ({ path, name }: FootageFile): string => path || name;
 
-export const fileTagMap = (files: FootageFile[]): FileTags =>
-  Object.fromEntries(files.map((file) => [fileKey(file), normalizeSectionId(file.tag)]));
+type Footage = Pick<FlowState, 'files' | 'sections' | 'made'>;
+
+/** Steps ask with each change. */
+const knownFiles = new WeakMap<MadeOf, Map<string, FootageFile>>();
+
+/** The footage of the film on the board as it was when that was made, by the files' identities. */
+const filesWhenMade = (made: MadeOf | null): ReadonlyMap<string, FootageFile> => {
+  if (!made) return new Map();
+  const { files, sections } = made;
+  const known =
+    knownFiles.get(made) ??
+    new Map(withHeldTags(files, sections).map((file) => [fileKey(file), file]));
+  knownFiles.set(made, known);
+  return known;
+};
 
 /**
- * Whether a film would be made of other footage now than it was then. The clips of a section that was
- * removed since are still its own.
+ * Whether a film would be made of other footage now than the one on the board was. The clips of a section
+ * that was removed since are still its own.
  */
-export const tagsChangedSince = (
-  { files, sections }: Pick<FlowState, 'files' | 'sections'>,
-  then: FileTags | null,
-): boolean => {
+export const haveTagsChanged = ({ files, sections, made }: Footage): boolean => {
+  const then = filesWhenMade(made);
   const held = withHeldTags(files, sections);
   return files.some((file, index) => {
-    const before = then && Object.hasOwn(then, fileKey(file)) ? then[fileKey(file)] : '';
+    const before = normalizeSectionId(then.get(fileKey(file))?.tag);
     const isWanted = before !== '' || Boolean(held[index]?.tag);
     return isWanted && before !== normalizeSectionId(file.tag);
   });
 };
 
-/** Whether other moments of its long clips are marked than when the film was made. */
-export const marksChangedSince = (
-  files: FootageFile[],
-  then: FootageFile[] | null | undefined,
-): boolean => {
-  const before = new Map((then ?? []).map((file) => [fileKey(file), file.moments]));
-  return files.some(
-    (file) =>
-      file.tag &&
-      before.has(fileKey(file)) &&
-      !isSameList(file.moments ?? [], before.get(fileKey(file))),
-  );
+/** Whether other moments of its long clips are marked than when the film on the board was made. */
+export const haveMarksChanged = ({ files, made }: Omit<Footage, 'sections'>): boolean => {
+  const then = filesWhenMade(made);
+  return files.some((file) => {
+    const before = then.get(fileKey(file));
+    return file.tag && before && !isSameList(file.moments ?? [], before.moments ?? []);
+  });
 };

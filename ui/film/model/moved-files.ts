@@ -49,7 +49,7 @@ export const filesBesideFootage = (film: FlowState): string[] => {
   // Where relinking left out one of its clips, another card has a clip of that name.
   for (const { path } of film.files) paths.delete(path);
   // Clips that were found in two goes would look for each other's old places for ever.
-  for (const { earlierPaths = [] } of [...film.files, ...(film.submittedFiles ?? [])])
+  for (const { earlierPaths = [] } of [...film.files, ...(film.made?.files ?? [])])
     for (const path of earlierPaths) paths.delete(path);
   return [...paths];
 };

@@ -1,5 +1,5 @@
 import type { FlowState } from '../../../common/films/flow.ts';
-import { tagsChangedSince } from '../../film/model/file-tags.ts';
+import { haveTagsChanged } from '../../film/model/file-tags.ts';
 import type { Flow } from '../../veloran/flow/flow.ts';
 import { isMusicReady } from '../../veloran/music/music.ts';
 
@@ -15,9 +15,8 @@ export const followPreparations = (flow: Flow): (() => void) => {
 
   const scanFootage = async (): Promise<void> => {
     const state = film.getState();
-    const { files, review, boardAssignmentSnapshot } = state;
-    const isFilmOfThem = review !== null && !tagsChangedSince(state, boardAssignmentSnapshot);
-    if (files.length === 0 || isFilmOfThem || making.getState().what !== null) return;
+    const isFilmOfThem = state.review !== null && !haveTagsChanged(state);
+    if (state.files.length === 0 || isFilmOfThem || making.getState().what !== null) return;
     if (!(await footage.confirm({ automatic: true }))) return;
     void footageScan.ensureDupScan({ navigation: true });
     void soundScan.ensureSoundScan();

@@ -22,8 +22,8 @@ export interface RememberedTag {
 }
 
 /** What went up with a film counts before what the flow shows since. */
-export const footageOf = ({ submittedFiles, files }: FlowLike): FootageFile[] =>
-  (submittedFiles ?? files ?? []).filter((file) => file?.path);
+export const footageOf = ({ made, submittedFiles, files }: FlowLike): FootageFile[] =>
+  (made?.files ?? submittedFiles ?? files ?? []).filter((file) => file?.path);
 
 /** Stamps every decision on a tag between two versions of a file list. */
 export const preserveTagStamps = (

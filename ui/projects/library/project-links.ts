@@ -83,7 +83,7 @@ export interface LinkMemo {
 
 const signatureOf = (kind: LinkProduct, flow: StoredFlow): string => {
   const link = kind === 'full-movie' ? flow.sharedMovieId : flow.highlightProjectId;
-  const files = [...(flow.files ?? []), ...(flow.submittedFiles ?? [])];
+  const files = [...(flow.files ?? []), ...footageOf(flow)];
   const paths = new Set(files.filter((file) => file?.path).map(({ path }) => path));
   return JSON.stringify([flow.projectId, link ?? null, [...paths].sort()]);
 };

@@ -31,13 +31,13 @@ const areLinked = (film: FlowState, movie: StoredFlow | null): boolean =>
   (movie?.highlightProjectId === film.projectId || film.sharedMovieId === movie?.projectId);
 
 /** Nobody has made a full movie beside this empty film yet. */
-const isUnclaimed = ({ projectId, files, submittedFiles, sharedMovieId }: FlowState): boolean => {
+const isUnclaimed = ({ projectId, files, made, sharedMovieId }: FlowState): boolean => {
   const { projects, projectsLoaded } = useProjectsAndJobs.getState();
   const claims = [
     sharedMovieFlow()?.highlightProjectId,
     ...projects.map((project) => fullMovieOf(project)?.sharedHighlightsId),
   ];
-  const isEmpty = files.length === 0 && !submittedFiles?.length && !sharedMovieId;
+  const isEmpty = files.length === 0 && !made?.files.length && !sharedMovieId;
   return isEmpty && projectsLoaded && !claims.includes(projectId);
 };
 

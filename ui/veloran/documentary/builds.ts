@@ -6,13 +6,11 @@ import type {
   DocumentaryEdit,
   DocumentaryPlan,
 } from '../../../common/films/documentary.ts';
+import type { FilmSpeech } from '../../../common/films/made-of.ts';
 import type { BuildHooks } from '../../board/rounds/build.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { documentaryBuildInput, speechFiles } from '../../documentary/model/build-input.ts';
-import {
-  documentaryPlanFromRounds,
-  documentaryPlanSignature,
-} from '../../documentary/model/plan.ts';
+import { documentaryPlanFromRounds } from '../../documentary/model/plan.ts';
 import {
   documentaryReadyForInitialRound,
   documentarySoundGateMessage,
@@ -23,8 +21,9 @@ import { findRecordings, heardBy } from '../../documentary/recorders/recorded-cl
 import { prepareDocumentaryGeneration } from '../../documentary/requests/prepare-generation.ts';
 import { requestDocumentary } from '../../documentary/requests/request-documentary.ts';
 import { uploadDocumentaryFilm } from '../../documentary/requests/upload-film.ts';
-import { type ScriptStore, writtenPlan } from '../../documentary/stored-script.ts';
+import { type ScriptStore, speechOf } from '../../documentary/stored-script.ts';
 import { isFirstRoundPending } from '../../film/first-round.ts';
+import { writtenPlan } from '../../film/model/round-speech.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { FilesOffline, missingFiles } from '../../media/missing-files.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
@@ -71,6 +70,7 @@ const recordersAreHeard = ({ state }: SpeechSound['recorders']): Promise<void> =
 
 export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
   const { film, script, sound, error, preferences, hear } = parts;
+  let asked: FilmSpeech | null = null;
 
   /** Since the script was last open, recorders may have been chosen or removed. */
   const followRecorders = async (say: Say): Promise<void> => {
@@ -133,7 +133,8 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
       await script.load();
       const isWanted = script.state.getState().types.length > 0;
       const plan = isWanted ? await choosePlan(edit, say) : null;
-      film.setState({ askedDocumentarySignature: documentaryPlanSignature(plan) });
+      const speech = speechOf(script.state.getState());
+      asked = plan ? { ...speech, plan } : { ...speech, ...(isWanted && { isLeftOut: true }) };
       return plan;
     } catch (failure) {
       error.setState(errorMessage(failure));
@@ -150,6 +151,7 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
 
   return {
     prepare,
+    asked: () => asked ?? speechOf(script.state.getState()),
 
     onPrepareBuild: async (filmCuts, editedDocumentary, say) => {
       const snapshot = await prepare(editedDocumentary, say);

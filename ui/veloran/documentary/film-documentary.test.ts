@@ -2,19 +2,24 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { DocumentaryEdit, DocumentaryPlan } from '../../../common/films/documentary.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
-import type { RoundPick } from '../../../common/films/rounds.ts';
+import type { FilmSpeech } from '../../../common/films/made-of.ts';
+import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { memoryKeeper } from '../../../tests/support/open-board.ts';
+import { createBoardChanges } from '../../board/changes.ts';
+import { switchRoundWorkspace } from '../../board/model/round-workspaces.ts';
+import { shownDocumentary } from '../../board/model/shown-documentary.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
+import { NO_SPEECH, speechOfPlan } from '../../film/model/round-speech.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { pause } from '../../shared/pause.ts';
 import { createPreferences } from '../flow/preferences.ts';
 import { createFootage, type FootageState } from '../footage/footage.ts';
-import { createFilmDocumentary } from './film-documentary.ts';
+import { createFilmDocumentary, type FilmDocumentary } from './film-documentary.ts';
 
 let page: CloudPage;
 let events: EventTarget;
@@ -65,8 +70,11 @@ const openFilm = (changes: Partial<FlowState> = {}, kept = new Map<string, strin
     ...changes,
   }));
   const hear = vi.fn(async () => null);
+  const onOwnSpeech = vi.fn();
+  const board = createBoardChanges(film);
   const documentary = createFilmDocumentary({
-    ...{ film, hear, storage: { readItem: async (key) => kept.get(key) ?? null } },
+    ...{ film, hear, amend: board.amend, onOwnSpeech },
+    ...{ storage: { readItem: async (key) => kept.get(key) ?? null } },
     keep: (key) => ({
       ...memoryKeeper().keep(key),
       set: (value) => void kept.set(key, JSON.stringify(value)),
@@ -84,9 +92,13 @@ const openFilm = (changes: Partial<FlowState> = {}, kept = new Map<string, strin
     documentary.script.change(() => ({ plan }));
     documentary.sound.noteScript('done', vi.fn());
   };
-  return { film, documentary, hear, write, close, kept };
+  return { film, documentary, hear, write, close, kept, board, onOwnSpeech };
 };
 const settle = () => vi.advanceTimersByTimeAsync(10);
+/** As a film is noted that was asked for with this speech. */
+const madeWith = ({ asked }: FilmDocumentary) => ({
+  made: { songs: [], sections: [], files: [], speech: asked() },
+});
 const CUTS = [{ file: '/b.mp4', start: 0, dur: 2 }];
 
 test('a film without a sound type asks for nothing but what the service offers', async () => {
@@ -109,7 +121,7 @@ test('a film waits for its script, is made with it, and again once that is anoth
   // The editor is closed with its step.
   documentary.sound.noteScript('idle', vi.fn());
   await expect(documentary.prepare()).resolves.toEqual(scriptOf('Dear friends'));
-  film.setState({ boardDocumentarySignature: documentary.signature() });
+  film.setState(madeWith(documentary));
   expect(documentary.hasChanged()).toBe(false);
   const request = await documentary.hooks.onPrepareBuild(CUTS, null);
   expect(request).toMatchObject({ plan: scriptOf('Dear friends'), selection: { breaths: [] } });
@@ -126,8 +138,49 @@ test('a film waits for its script, is made with it, and again once that is anoth
   again.documentary.sound.noteScript('empty', vi.fn());
   expect(again.documentary.hasChanged()).toBe(true);
   await expect(again.documentary.prepare()).resolves.toBeNull();
-  again.film.setState({ boardDocumentarySignature: again.documentary.signature() });
+  again.film.setState(madeWith(again.documentary));
   expect(again.documentary.hasChanged()).toBe(false);
+});
+
+test('whoever goes back to a round, or takes a step back to it, has the speech that it shows', async () => {
+  const speech = speechOfPlan(scriptOf('Dear friends'));
+  const roundWith = (round: number, roundSpeech: FilmSpeech): DraftRound => ({
+    ...{ round, moviePath: `/${round}.mp4`, total: 20, createdAt: '', picks: [] },
+    documentary: roundSpeech.plan && { duration: 8, plan: roundSpeech.plan },
+    boardWorkspace: { roundSlots: [], roundSpeech },
+  });
+  const [first, second] = [roundWith(1, speech), roundWith(2, NO_SPEECH)];
+  const { film, documentary, board, write, onOwnSpeech } = openFilm({
+    ...{ review: smallReview(), drafts: [first, second] },
+    boardEdits: { ...second.boardWorkspace, activeRoundPath: second.moviePath },
+  });
+  await settle();
+  const goTo = (round: DraftRound) => {
+    const { drafts, review } = film.getState();
+    board.edit((edits) => switchRoundWorkspace(edits, round, drafts, review));
+    return settle();
+  };
+  const opening = () => {
+    const { types, plan } = documentary.script.state.getState();
+    const { boardEdits, drafts } = film.getState();
+    const shown = shownDocumentary(boardEdits, drafts)?.items.map(
+      (item) => item.kind === 'speech' && item.clip.text,
+    );
+    return [types.length > 0 && plan?.clips[0]?.text, shown];
+  };
+  expect(opening()).toEqual([false, undefined]);
+  await goTo(first);
+  expect(opening()).toEqual(['Dear friends', ['Dear friends']]);
+  expect(onOwnSpeech).toHaveBeenCalledOnce();
+  // What is written then belongs to this round.
+  write(scriptOf('Dear all'));
+  expect(opening()).toEqual(['Dear all', ['Dear all']]);
+  await goTo(second);
+  expect(opening()).toEqual([false, undefined]);
+  board.undo();
+  expect(opening()).toEqual(['Dear all', ['Dear all']]);
+  board.undo();
+  expect(opening()).toEqual([false, undefined]);
 });
 
 test('a film whose speech could not be proposed says so, and has what was written before', async () => {
@@ -250,7 +303,7 @@ test('a round is heard by the recorders of now, also where its script was not op
   await expect(heardIn()).rejects.toThrow('1 file is offline: evening.wav');
   isThere = true;
   expect(await heardIn()).toEqual(['/bed.m4a']);
-  film.setState({ boardDocumentarySignature: documentary.signature() });
+  film.setState(madeWith(documentary));
   expect(documentary.hasChanged()).toBe(false);
   // It was cleared away with other files that can be made again.
   gone.add('/bed.m4a');

@@ -1,12 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import type { FilmSpeech } from '../../../common/films/made-of.ts';
+import type { BoardChanges } from '../../board/changes.ts';
 import type { BuildHooks } from '../../board/rounds/build.ts';
 import { readEarlierScript } from '../../documentary/earlier-script.ts';
-import {
-  documentaryPlanFromRounds,
-  documentaryPlanSignature,
-} from '../../documentary/model/plan.ts';
+import { documentaryPlanSignature } from '../../documentary/model/plan.ts';
 import type { Script } from '../../documentary/script/script.ts';
 import { addRecorders } from '../../documentary/sound/sound-files.ts';
 import {
@@ -19,6 +18,7 @@ import {
 import { findFilesBeside } from '../../film/files-beside.ts';
 import { scriptKey } from '../../film/keys.ts';
 import { filesBesideFootage, followFiles } from '../../film/model/moved-files.ts';
+import { speechOfBoard } from '../../film/model/round-speech.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
@@ -30,6 +30,7 @@ import type { Preferences } from '../flow/preferences.ts';
 import type { Footage } from '../footage/footage.ts';
 import type { SoundScan } from '../scans/scans.ts';
 import { createDocumentaryBuilds } from './builds.ts';
+import { type FollowedSpeech, followRoundSpeech } from './round-speech.ts';
 import { createSpeechSound, type SpeechSound } from './speech-sound.ts';
 
 /** The speech that a film opens with: chosen on its Footage step, written on its Tag step. */
@@ -48,8 +49,8 @@ export interface FilmDocumentary {
   /** The script that the next film opens with; fails while its sound cannot be had yet. */
   prepare(): Promise<DocumentaryPlan | null>;
   hooks: BuildHooks;
-  /** Tells films apart by the speech that they are made with. */
-  signature(): string;
+  /** What the last film was asked for with. */
+  asked(): FilmSpeech;
   /** The film on the board opens with other speech than the next one would. */
   hasChanged(): boolean;
   /** Those that came with the footage join the ones of the sound panel. */
@@ -65,6 +66,9 @@ interface Parts {
   place: Pick<FilmPlace, 'keyOf' | 'chapter'>;
   storage: Pick<ProjectStorage, 'readItem'>;
   keep: Keeper['keep'];
+  /** Changes all that the board can be taken back to. */
+  amend: BoardChanges['amend'];
+  onOwnSpeech: FollowedSpeech['onOwnSpeech'];
   footage: Footage;
   preferences: Preferences;
   hear: SoundScan['ensureSoundScan'];
@@ -88,7 +92,7 @@ const openScript = ({ film, place, storage, keep }: Parts, isOffered: boolean): 
         recordersKey: keyOf('recorders'),
       });
     },
-    rendered: () => (isOffered ? documentaryPlanFromRounds(film.getState()) : null),
+    rendered: () => (isOffered ? speechOfBoard(film.getState()) : null),
   });
 };
 
@@ -102,7 +106,8 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
   const editor = createStore<Script | null>(() => null);
   const pointed = createStore<FootageFile | null>(() => null);
   const { prepare, ...hooks } = createDocumentaryBuilds({ ...parts, script, sound, error });
-  const signatureOf = memoLast(documentaryPlanSignature);
+  const signatureNow = memoLast(documentaryPlanSignature);
+  const signatureMade = memoLast(documentaryPlanSignature);
   const isWanted = () => script.state.getState().types.length > 0;
 
   return {
@@ -111,12 +116,7 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
     inUse: deriveStore([sound.outlook], () => sound.outlook.getState().on),
     ...{ error, pointed, editor },
     pointAt: (clip) => pointed.setState(clip, true),
-    prepare,
-    hooks,
-
-    signature: () =>
-      film.getState().askedDocumentarySignature ??
-      signatureOf(ownPlan(script.state.getState()), isWanted()),
+    ...{ prepare, hooks, asked: hooks.asked },
 
     hasChanged: () => {
       // Nobody knows yet.
@@ -126,7 +126,9 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       if (isWanted() && !plan) return waiting;
       // Another film would have none, though its user wants some: a script that is empty is as it was wanted.
       if (without && without !== 'script') return false;
-      return signatureOf(plan, isWanted()) !== film.getState().boardDocumentarySignature;
+      const { plan: made, types, isLeftOut } = speechOfBoard(film.getState());
+      const wasWanted = types.length > 0 && !isLeftOut;
+      return signatureNow(plan, isWanted()) !== signatureMade(made, wasWanted);
     },
 
     addRecorders: (paths) => addRecorders(script, paths),
@@ -156,10 +158,10 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       script.load().catch(() => {});
       // What stood in the way of the last film, such as a recorder that was away, may do so no more.
       const stopListening = sound.recorders.state.subscribe(() => error.setState(''));
-      const stop = sound.follow();
+      const stops = [sound.follow(), followRoundSpeech({ ...parts, script })];
       return () => {
         stopListening();
-        stop();
+        for (const stop of stops) stop();
       };
     },
   };

@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { MadeOf } from '../../../common/films/made-of.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { smallContract } from '../../../tests/support/film.ts';
 import { createFirstRound } from '../../film/first-round.ts';
 import { withLastFilm } from '../../film/last-film.ts';
 import { createMaking, NOTHING_SENT, type RunProgress } from '../../film/making.ts';
-import { fileTagMap } from '../../film/model/file-tags.ts';
 import { planInputSignature, wantsFitting } from '../../film/model/plan-signature.ts';
 import { restoreFilm } from '../../film/record.ts';
 import type { CutMap } from '../sections/cut-map.ts';
@@ -20,6 +21,11 @@ const NOT_RUNNING: RunProgress = {
   ...{ requested: false, phase: 'upload', stage: '', pct: 1, error: '' },
 };
 
+const madeOf = (files: FootageFile[]): MadeOf => ({
+  ...{ songs: [], sections: [{ id: 'party' }], speech: null },
+  files,
+});
+
 /** A film with a board, of which one round was made. */
 const withBoard = (changes: Partial<FlowState> = {}): Partial<FlowState> => ({
   files: CLIPS,
@@ -27,7 +33,7 @@ const withBoard = (changes: Partial<FlowState> = {}): Partial<FlowState> => ({
   preflightContract: smallContract(),
   cloudJobId: 'job_1',
   generateState: 'done',
-  boardAssignmentSnapshot: fileTagMap(CLIPS),
+  made: madeOf(CLIPS),
   initialRoundPreparedJobId: 'job_1',
   drafts: [{ round: 1, moviePath: '/1.mp4', picks: [], total: 4, createdAt: '' }],
   ...changes,
@@ -107,8 +113,8 @@ test.each<[string, Partial<FlowState>, Parameters<typeof pressOn>[1], object]>([
   ['a film without a board is made', ready, {}, NEW_FILM],
   ['nothing changed: back to the board', withBoard(), {}, BACK],
   ['a clip has another section', retaggedBoard(), {}, NEW_FILM],
-  ['a moment was marked', withBoard({ files: marked, submittedFiles: CLIPS }), {}, NEW_FILM],
-  ['it was marked before', withBoard({ files: marked, submittedFiles: marked }), {}, BACK],
+  ['a moment was marked', withBoard({ files: marked, made: madeOf(CLIPS) }), {}, NEW_FILM],
+  ['it was marked before', withBoard({ files: marked, made: madeOf(marked) }), {}, BACK],
   ['the editor has other wishes', withBoard(), { newWishes: true }, NEW_FILM],
   ['it is to open with other speech', withBoard(), { speech: 'other' }, NEW_FILM],
   ['its sections are others', withBoard({ sections: ready.sections }), {}, BACK],

@@ -3,7 +3,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FirstRound } from '../../film/first-round.ts';
 import { lastFilmOf } from '../../film/last-film.ts';
 import type { MakingStore } from '../../film/making.ts';
-import { marksChangedSince, tagsChangedSince } from '../../film/model/file-tags.ts';
+import { haveMarksChanged, haveTagsChanged } from '../../film/model/file-tags.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { FilmDocumentary } from '../documentary/film-documentary.ts';
@@ -26,8 +26,8 @@ export const isLeftBehind = (film: FlowState): boolean =>
 /** The film on the board was made of other footage or other wishes than there are now. */
 export const requiresGenerate = (film: FlowState, wishes: Wishes): boolean =>
   film.review !== null &&
-  (tagsChangedSince(film, film.boardAssignmentSnapshot) ||
-    marksChangedSince(film.files, film.submittedFiles) ||
+  (haveTagsChanged(film) ||
+    haveMarksChanged(film) ||
     isLeftBehind(film) ||
     wishes.preferences.haveChanged() ||
     wishes.documentary.hasChanged());

@@ -15,7 +15,6 @@ import type { Account, FilmPlace } from '../../film/place.ts';
 import { queuesOf } from '../../film/queues/queues.ts';
 import { resendPending } from '../../film/queues/resend.ts';
 import { createSaving, type FilmStore, type Saving } from '../../film/saving.ts';
-import { addToast } from '../../kit/toasts.tsx';
 import { findReusableDupScan } from '../../projects/library/footage-library.ts';
 import { findStoredFlows } from '../../projects/library/footage-tags.ts';
 import { createKeeper } from '../../projects/storage/kept-value.ts';
@@ -31,6 +30,7 @@ import { type CutMap, createCutMap } from '../sections/cut-map.ts';
 import { createFrameRateGate, type FrameRateGate } from '../tag/frame-rates.ts';
 import { createWayToFilm } from './continue-to-film.ts';
 import { fitShownFilm } from './fit-shown-film.ts';
+import { createOwnParts } from './own-parts.ts';
 import { createPreferences, type Preferences } from './preferences.ts';
 import { createSteps, type Steps } from './steps.ts';
 
@@ -83,17 +83,14 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   const analysis = createAnalysis(film, musicState);
   const bed = createMusicBed(film, musicState);
   const isChapter = place.chapter() !== null;
+  const tellOwn = createOwnParts();
   const cutMap = createCutMap({
     ...{ film, analysis, bed, isChapter },
     changes: {
       noteCuts: (withCuts) => board.noteCuts(withCuts),
       amend: (change) => board.amend(change),
     },
-    onOwnSongs: (others) =>
-      addToast({
-        message: 'This round brought its own songs.',
-        action: { label: 'Keep the other songs', onClick: () => music.changeSongs(others) },
-      }),
+    onOwnSongs: (others) => tellOwn('songs', () => music.changeSongs(others)),
   });
   const music = createMusic({ film, state: musicState, analysis, bed, cutMap });
 
@@ -116,6 +113,8 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   });
   const documentary = createFilmDocumentary({
     ...{ film, place, storage, keep: keeper.keep, footage, preferences },
+    amend: (change) => board.amend(change),
+    onOwnSpeech: (keepOther) => tellOwn('speech', keepOther),
     hear: (start) => soundScan.ensureSoundScan(start),
   });
   const soundScan = createSoundScan({ film, footage, inUse: documentary.inUse });

@@ -4,8 +4,7 @@ import type {
   ProjectIndexEntry,
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
-import { isChanged } from '../../board/edits/reset-board.ts';
-import { withTagsOf } from '../../film/model/file-tags.ts';
+import { asMade } from '../../film/model/as-made.ts';
 import { stepIndexOf } from '../../film/model/steps.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { storedFilm } from '../../film/saved-film.ts';
@@ -31,20 +30,14 @@ const projectFlow = (film: FlowState): StoredFlow => {
 export const weddingOf = ({ id, weddingId }: Pick<ProjectRecord, 'id' | 'weddingId'>): string =>
   weddingId ?? id;
 
-/**
- * A project's film that its user worked on, as a project of its own: the one that was made anew takes
- * its place, and would take all its rounds with it.
- */
+/** A project's film as a project of its own: the one that was made anew takes its place. */
 const replacedProject = (
   project: ProjectRecord,
   projects: ProjectIndexEntry[],
 ): ProjectRecord | null => {
-  const film = restoreFilm(project.flow);
-  const { cloudJobId, drafts, boardEdits, review, files, submittedFiles } = film;
-  const isWorkedOn = drafts.length > 1 || isChanged({ boardEdits, review }, drafts[0]);
-  // Opened from its job alone, a film would have lost the speech that was written for it.
-  const hasSpeech = drafts.some(({ documentary }) => documentary);
-  if (!cloudJobId || !(isWorkedOn || hasSpeech)) return null;
+  const film = asMade(restoreFilm(project.flow));
+  const { cloudJobId, drafts } = film;
+  if (!cloudJobId || drafts.length === 0) return null;
   // The film that was made anew may be called so itself.
   const anew = { id: project.id, cloudJobId: null };
   const id = projectIdForJob(cloudJobId, [...projects, anew]);
@@ -52,13 +45,8 @@ const replacedProject = (
     ...project,
     id,
     weddingId: weddingOf(project),
-    flow: {
-      ...project.flow,
-      ...(submittedFiles && { files: withTagsOf(files, submittedFiles) }),
-      projectId: id,
-      // It was left on the step where the new film was asked for.
-      stepIndex: stepIndexOf('grid'),
-    },
+    // It was left on the step where the new film was asked for.
+    flow: projectFlow({ ...film, projectId: id, stepIndex: stepIndexOf('grid') }),
   };
 };
 

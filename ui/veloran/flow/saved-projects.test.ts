@@ -9,6 +9,8 @@ import type { ProjectDiskReply, ProjectDiskRequest } from '../../../common/proje
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import type { StoredScript } from '../../documentary/stored-script.ts';
+import { wantsFitting } from '../../film/model/plan-signature.ts';
+import { NEW_SONG } from '../../film/model/song-list.ts';
 import { restoreFilm } from '../../film/record.ts';
 import {
   createProjectStorage,
@@ -303,23 +305,27 @@ test.each([undefined, 'job_33333333'])(
   },
 );
 
-const speech = { duration: 8, plan: { clips: [] } };
+const cutsUntil = (end: number) => ({
+  roundSlots: [{ index: 0, section: 'party', start: 0, end, kind: 'bar' as const }],
+});
 
-test.each([
-  ['stays as a project of its own once its user has worked on it', 2, null],
-  ['stays as one where it opens with speech, of which its job knows nothing', 1, speech],
-  ['makes room for it where nobody changed it', 1, null],
-])('a film that is followed by one made anew %s', async (_case, rounds, documentary) => {
-  const boardEdits = { roundSlots: [] };
-  const drafts = Array.from({ length: rounds }, (_, index) => ({
-    ...{ round: index + 1, moviePath: `/${index + 1}.mp4`, createdAt: '', total: 1, picks: [] },
-    ...{ boardWorkspace: boardEdits, documentary },
-  }));
+test('a film that is followed by one made anew stays whole, with the songs, the clips and the cuts of then', async () => {
+  const song = { ...NEW_SONG, path: '/first.mp3' };
+  const other = { ...NEW_SONG, path: '/other.mp3' };
+  const sections = [{ id: 'party', start: 0, end: 4 }];
+  const boardWorkspace = { ...cutsUntil(4), roundSongs: [song], roundSections: sections };
+  const drafts = [{ round: 1, moviePath: '/1.mp4', createdAt: '', total: 1, picks: [] }].map(
+    (round) => ({ ...round, boardWorkspace }),
+  );
   const files = [{ ...clip('/a.mp4'), tag: 'party' }];
-  const submittedFiles = [{ ...clip('/a.mp4'), tag: 'ceremony' }];
-  const made1 = { cloudJobId: 'job_11111111', review: board, drafts, boardEdits };
-  const earlier = { files, submittedFiles, ...made1 };
-  saveProject('proj_a', earlier);
+  const taken = { ...clip('/taken out.mp4'), tag: 'ceremony' };
+  saveProject('proj_a', {
+    // All of it was set up for the film that is being made.
+    ...{ songs: [other], sections: [{ id: 'party', start: 0, end: 9 }], files },
+    ...{ cloudJobId: 'job_11111111', review: board, drafts },
+    boardEdits: { ...cutsUntil(9), roundSongs: [other], activeRoundPath: '/1.mp4' },
+    made: { songs: [song], sections, files: [...files, taken], speech: null },
+  });
   const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222', review: board };
   storage.setItem(FLOW, JSON.stringify(made));
   const { project, film } = open();
@@ -328,15 +334,17 @@ test.each([
   project.save();
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_22222222' });
   const kept = storage.loadProject('proj_11111111');
-  const isKept = rounds > 1 || documentary !== null;
-  expect(kept?.flow.drafts?.length).toBe(isKept ? rounds : undefined);
-  // It has the section that it was made with, not that of the new one.
-  expect(kept?.flow.files?.[0]?.tag).toBe(isKept ? 'ceremony' : undefined);
+  const film1 = restoreFilm(kept?.flow ?? {});
+  expect(film1.songs).toEqual([song]);
+  expect(film1.files.map(({ path, tag }) => [path, tag])).toEqual([
+    ['/a.mp4', 'party'],
+    ['/taken out.mp4', 'ceremony'],
+  ]);
+  expect([film1.sections[0]?.end, film1.boardEdits.roundSlots?.[0]?.end]).toEqual([4, 4]);
+  expect(wantsFitting(film1)).toBe(false);
   // Its couple is known by the project that the wedding began in.
-  expect([kept?.weddingId, kept?.flow.stepIndex]).toEqual(
-    isKept ? ['proj_a', 4] : [undefined, undefined],
-  );
-  const told = kept && { projectId: kept.id, jobId: 'job_11111111', rounds };
+  expect([kept?.weddingId, kept?.flow.stepIndex]).toEqual(['proj_a', 4]);
+  const told = { projectId: kept?.id, jobId: 'job_11111111', rounds: 1 };
   expect(storage.loadProject('proj_a')?.flow.earlierFilm ?? null).toEqual(told);
 });
 

@@ -59,11 +59,11 @@ const withoutPaths = (files: FootageFile[], paths: string[]): FootageFile[] => {
 /** The wedding's other films hear where this one has found its files. */
 const moveFilm = (film: FlowState, moved: ReadonlyMap<string, string>): FlowState => {
   const known = followFiles(moved)(film);
-  const { files, submittedFiles } = known;
+  const { files, made } = known;
   return {
     ...known,
     files: noteMoved(files, moved),
-    submittedFiles: submittedFiles && noteMoved(submittedFiles, moved),
+    made: made && { ...made, files: noteMoved(made.files, moved) },
   };
 };
 

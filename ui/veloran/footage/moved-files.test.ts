@@ -4,7 +4,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { scanOf } from '../../../tests/support/film.ts';
 import { openBoard } from '../../../tests/support/open-board.ts';
-import { fileTagMap, tagsChangedSince } from '../../film/model/file-tags.ts';
+import { haveTagsChanged } from '../../film/model/file-tags.ts';
 import { filesBesideFootage, followFiles } from '../../film/model/moved-files.ts';
 import { isDupScanComplete } from '../../film/model/scan-records.ts';
 import { restoreFilm } from '../../film/record.ts';
@@ -14,10 +14,12 @@ import { createFootage } from './footage.ts';
 test('a film whose clips were found elsewhere needs neither a new scan nor a new round', () => {
   const clips = ['/card 1/C1.MP4', '/card 2/C1.MP4', '/card 2/C2.MP4'];
   const files = clips.map((path) => ({ path, name: 'C.MP4', tag: 'party' }));
+  const sections = [{ id: 'party' }];
   const film = restoreFilm({
     files,
     dupScan: scanOf(files),
-    boardAssignmentSnapshot: fileTagMap(files),
+    made: { ...{ songs: [], sections, speech: null }, files },
+    sections,
     boardEdits: {
       brollSession: {
         ...{ batch: [], picked: [], offered: [], sourcePaths: clips },
@@ -35,7 +37,7 @@ test('a film whose clips were found elsewhere needs neither a new scan nor a new
     places.map((path) => `${path}@0.500`),
   );
   expect(isDupScanComplete(moved.dupScan, moved.files)).toBe(true);
-  expect(tagsChangedSince(moved, moved.boardAssignmentSnapshot)).toBe(false);
+  expect(haveTagsChanged(moved)).toBe(false);
 });
 
 test('what is taken back on the board after clips were found elsewhere has them there', () => {

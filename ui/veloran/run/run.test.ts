@@ -9,7 +9,8 @@ import { scanOf, smallContract } from '../../../tests/support/film.ts';
 import { memoryKeeper } from '../../../tests/support/open-board.ts';
 import { createFirstRound } from '../../film/first-round.ts';
 import { lastFilmOf } from '../../film/last-film.ts';
-import { tagsChangedSince } from '../../film/model/file-tags.ts';
+import { haveTagsChanged } from '../../film/model/file-tags.ts';
+import { NO_SPEECH } from '../../film/model/round-speech.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { createPreferences } from '../flow/preferences.ts';
 import type { Music } from '../music/music.ts';
@@ -74,7 +75,7 @@ const openFilm = (stored: StoredFlow = {}, script: DocumentaryPlan | null = null
     chapter: () => null,
     chosenName: async () => 'Noa & Dan',
     preferences: createPreferences({ ...memoryKeeper(), key: 'wishes' }),
-    documentary: { prepare: async () => script, signature: () => JSON.stringify(script) },
+    documentary: { prepare: async () => script, asked: () => NO_SPEECH },
     music: { buildBed: async () => ({ path: '/bed.wav', duration: 4 }) as MusicBed } as Music,
     footageScan: { ensureDupScan: async () => film.getState().dupScan } as unknown as FootageScan,
     soundScan: { ensureSoundScan: async () => {}, isInUse: () => false } as unknown as SoundScan,
@@ -125,10 +126,8 @@ test('the clips of a section that was removed before the film was made ask for a
   film.setState({ sections });
   job = { status: 'done', uploadsComplete: true, selectedClipsUrl: 'http://localhost:1/review' };
   await pass(4000);
-  const isChanged = (changes: Partial<FlowState>) => {
-    const now = { ...film.getState(), ...changes };
-    return tagsChangedSince(now, now.boardAssignmentSnapshot);
-  };
+  const isChanged = (changes: Partial<FlowState>) =>
+    haveTagsChanged({ ...film.getState(), ...changes });
   expect(film.getState().review).not.toBeNull();
   expect([isChanged({}), isChanged({ sections: asked }), isChanged({ sections: [] })]).toEqual([
     ...[true, false, false],

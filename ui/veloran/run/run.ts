@@ -3,7 +3,6 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FirstRound } from '../../film/first-round.ts';
 import { withLastFilm } from '../../film/last-film.ts';
 import { isOnItsWay, NOTHING_SENT, type RunProgress } from '../../film/making.ts';
-import { fileTagMap } from '../../film/model/file-tags.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
 import type { Saving } from '../../film/saving.ts';
 import {
@@ -178,14 +177,14 @@ export const createRun = (parts: Parts): Run => {
             },
             prepare: (review) => readBoard({ review, cloudJobId: wanted }),
             onReview: (review) => {
-              const { files, songs, sections, boardAssignmentSnapshot } = film.getState();
+              const { songs, sections, files, made } = film.getState();
+              const now = made ?? { songs, sections, files, speech: documentary.asked() };
               firstRound.begin();
               film.setState({
                 review,
-                boardAssignmentSnapshot: boardAssignmentSnapshot ?? fileTagMap(files),
+                made: now,
                 preflightContract: review.song_contract ?? null,
-                boardPlanInput: planInputSignature(songs, sections),
-                boardDocumentarySignature: documentary.signature(),
+                boardPlanInput: planInputSignature(now.songs, now.sections),
                 generateState: 'running',
               });
               showFilm();

@@ -1,6 +1,6 @@
+import type { FootageFile } from '../../../common/films/footage.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Song } from '../../../common/films/songs.ts';
-import { fileTagMap, withHeldTags } from '../../film/model/file-tags.ts';
 import { sectionDisplayLabel } from '../../film/model/sections.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
@@ -9,6 +9,7 @@ import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { uploadAndQueueVeloran } from '../../projects/uploads/highlights-upload.ts';
 import { throwIfAborted } from '../../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
+import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import type { FilmDocumentary } from '../documentary/film-documentary.ts';
 import type { Preferences } from '../flow/preferences.ts';
 import type { Music } from '../music/music.ts';
@@ -26,7 +27,7 @@ export interface SentParts {
   music: Pick<Music, 'buildBed'>;
   footageScan: FootageScan;
   soundScan: SoundScan;
-  documentary: Pick<FilmDocumentary, 'prepare' | 'signature'>;
+  documentary: Pick<FilmDocumentary, 'prepare' | 'asked'>;
   frameRates: FrameRateGate;
 }
 
@@ -41,14 +42,15 @@ interface Sending {
 const songsName = (songs: Song[]): string =>
   `${songs.map(({ name }) => name.replace(/\.wav$/, '')).join(' + ')}.wav`;
 
-const noteCloudNames = (film: FilmStore, sources: { path: string; cloudName: string }[]): void => {
+/** The files with their names in the cloud job. */
+const withCloudNames = (
+  files: FootageFile[],
+  sources: Pick<FootageFile, 'path' | 'cloudName'>[],
+): FootageFile[] => {
   const names = new Map(sources.map(({ path, cloudName }) => [path, cloudName]));
-  film.setState(({ files }) => ({
-    files: files.map((file) => {
-      const cloudName = names.get(file.path);
-      return cloudName && cloudName !== file.cloudName ? { ...file, cloudName } : file;
-    }),
-  }));
+  return mapSame(files, (file) =>
+    withChanges(file, { cloudName: names.get(file.path) ?? file.cloudName }),
+  );
 };
 
 /** Brings a film to the service once its scans are done. */
@@ -67,6 +69,7 @@ export const sendFilm = async (
   const audioMap = await waitForSoundMap(film, soundScan, signal);
   onStage('Uploading');
   const script = await parts.documentary.prepare();
+  const speech = parts.documentary.asked();
   const name = await chosenName();
   const current = film.getState();
   const movie = chapter();
@@ -103,16 +106,21 @@ export const sendFilm = async (
     weddingDate: current.weddingDate,
     fullMovieChapter: movie,
     signal,
-    onSourcesResolved: (sources) => noteCloudNames(film, sources),
+    onSourcesResolved: (sources) =>
+      film.setState(({ files }) => ({ files: withCloudNames(files, sources) })),
     onJobCreated,
     onProgress,
   });
   throwIfAborted(signal);
   preferences.noteSubmitted(jobId);
+  // What was changed while it went up is for the next film.
+  const { songs, sections, files } = current;
+  const named = withCloudNames(files, film.getState().files);
+  const submittedAt = Date.now();
   film.setState({
-    submittedFiles: current.files.map((file) => ({ ...file, submittedAt: Date.now() })),
-    contractSongPath: song.path,
-    // A section may come back before the film is there: its clips did not go up.
-    boardAssignmentSnapshot: fileTagMap(withHeldTags(current.files, current.sections)),
+    made: {
+      ...{ songs, sections, speech },
+      files: named.map((file) => ({ ...file, submittedAt })),
+    },
   });
 };

@@ -92,9 +92,9 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     stop();
     if (!isCurrent()) return;
     if ('scanIds' in started && started.scanIds.length > 0) {
-      const { submittedFiles } = film.getState();
+      const { made } = film.getState();
       // A film that is made of them is not to lose them.
-      if (submittedFiles?.some(({ path }) => started.unreadable.includes(path)))
+      if (made?.files.some(({ path }) => started.unreadable.includes(path)))
         return void fail({ reason: 'start_failed', detail: 'Unable to read footage' });
       footage.leaveOut(started.unreadable);
       keep({

@@ -89,7 +89,7 @@ const NOT_TIMED = 'The new music could not be timed yet. Check the section lengt
 export const createBoardSync = (parts: Parts) => {
   const { film, analysis, bed, changes, askForCuts, isClosed, begin, tell } = parts;
   const syncs = createSingleFlight<boolean | null>();
-  const take = (contract: SongContract, sections?: Section[], songPath?: string): void => {
+  const take = (contract: SongContract, sections?: Section[], isOtherMusic = false): void => {
     const state = film.getState();
     const { review, songs } = state;
     const next = sections ?? state.sections;
@@ -97,7 +97,7 @@ export const createBoardSync = (parts: Parts) => {
     const withCuts = (boardEdits: BoardEdits): BoardEdits =>
       fitBoard({ ...state, boardEdits }, contract, next);
     // The cuts of another song come back only with it.
-    const canComeBack = (roundSongs || !songPath) && !isRewritten(roundSongs, songs);
+    const canComeBack = (roundSongs || !isOtherMusic) && !isRewritten(roundSongs, songs);
     if (roundSlots && canComeBack) changes.noteCuts(withCuts);
     film.setState({
       review: {
@@ -107,7 +107,6 @@ export const createBoardSync = (parts: Parts) => {
       preflightContract: contract,
       sections: next,
       boardEdits: withCuts(state.boardEdits),
-      ...(songPath && { contractSongPath: songPath }),
       boardPlanInput: planInputSignature(songs, next),
     });
   };
@@ -197,7 +196,7 @@ export const createBoardSync = (parts: Parts) => {
     for (const { failure, ...pattern } of attempts) {
       try {
         const contract = await contractForSong(music, pattern);
-        if (isNewest()) take(contract, undefined, music?.path);
+        if (isNewest()) take(contract, undefined, true);
         return true;
       } catch (error) {
         if (isClosed()) return false;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
@@ -172,10 +172,12 @@ test('an outage that ends does not begin the analysis of a song again that was c
   stop();
 });
 
+/** The song that the board's cuts were laid for. */
+const cutFor = ({ boardPlanInput }: FlowState): string => JSON.parse(boardPlanInput)[0][0][0];
+
 const withBoard = (): StoredFlow => ({
   review: { tovix_edit: {}, song_contract: cutTo(usual, 'half') } as StoredFlow['review'],
   preflightContract: cutTo(usual),
-  contractSongPath: '/a.mp3',
 });
 
 test('a finished board keeps its cuts while its sections move over them', async () => {
@@ -223,7 +225,7 @@ test('what is changed while a round is made stays, and its film follows', async 
 
   film.setState({ songs: [songAt('/b.mp3')], boardEdits: { ...round, order: ['a'] } });
   expect(await cutMap.syncSectionsToContract()).toBe(true);
-  expect(film.getState().contractSongPath).toBe('/b.mp3');
+  expect(cutFor(film.getState())).toBe('/b.mp3');
   stop();
 });
 
@@ -237,7 +239,7 @@ test('the last of several songs decides on the cuts', async () => {
   film.setState({ songs: [songAt('/b.mp3')] });
   const [one, other] = await Promise.all([0, 0].map(() => cutMap.syncSectionsToContract()));
   expect([one, other, asked().length]).toEqual([true, true, 2]);
-  expect(film.getState().contractSongPath).toBe('/a.mp3');
+  expect(cutFor(film.getState())).toBe('/a.mp3');
 });
 
 test('sections too short for the board’s cuts get new ones, or the user is told', async () => {
@@ -270,7 +272,7 @@ test('another song is cut in the pattern of the old one, else anew, else the use
   expect(error()).toBe(
     'The new music could not be timed yet. Check the section lengths and try again.',
   );
-  expect(film.getState().contractSongPath).toBe('/a.mp3');
+  expect(cutFor(film.getState())).toBe('/a.mp3');
 
   expect(await cutMap.syncSectionsToContract()).toBe(true);
   expect(asked().map(({ song, slotKinds }) => [song, slotKinds.party?.[0]])).toEqual([
@@ -280,7 +282,7 @@ test('another song is cut in the pattern of the old one, else anew, else the use
     ['b', undefined],
   ]);
   expect(error()).toBe('');
-  expect(film.getState().contractSongPath).toBe('/b.mp3');
+  expect(cutFor(film.getState())).toBe('/b.mp3');
 
   page.answers = () => new Response('{}', { status: 503 });
   film.setState({ songs: [songAt('/a.mp3')] });

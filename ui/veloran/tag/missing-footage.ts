@@ -6,7 +6,7 @@ import {
   missingFootageSections,
 } from '../../film/model/capacity-allowance.ts';
 import { recountContractSlots } from '../../film/model/contract-fitting.ts';
-import { hasTags, tagsChangedSince } from '../../film/model/file-tags.ts';
+import { hasTags, haveTagsChanged } from '../../film/model/file-tags.ts';
 import type { FootageFacts, FootageShortage } from '../../film/model/footage-capacity.ts';
 import { buildDuplicateMap } from '../../film/model/scan-records.ts';
 import { memoLast } from '../../shared/memo-last.ts';
@@ -50,8 +50,8 @@ export const createMissingFootage = (parts: Parts): MissingFootage => {
 
   const contract = (): SongContract | null => {
     const state = film.getState();
-    const { preflightContract, review, boardAssignmentSnapshot } = state;
-    const isRetagged = review !== null && tagsChangedSince(state, boardAssignmentSnapshot);
+    const { preflightContract, review } = state;
+    const isRetagged = review !== null && haveTagsChanged(state);
     return recount(preflightContract, review, isRetagged || isLeftBehind(state));
   };
 

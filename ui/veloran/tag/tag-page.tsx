@@ -20,8 +20,8 @@ const scanKey = ({ dupScan, files, sections }: FlowState): string =>
   sections.length > 0 && isDupScanComplete(dupScan, files) ? (dupScan.signature ?? '') : '';
 
 /** Once a film was made of the footage, its tags are the user's own. */
-const wantsProposals = ({ review, submittedFiles }: FlowState): boolean =>
-  !review && !submittedFiles && qualityReviewEnabled();
+const wantsProposals = ({ review, made }: FlowState): boolean =>
+  !review && !made && qualityReviewEnabled();
 
 /** The sections that the scan proposes for the clips. */
 const useProposals = () => {

@@ -1,31 +1,9 @@
-import type { SpeechClip } from '../../../../common/films/documentary.ts';
+import type { CardPositions, ScriptClip, ScriptState } from '../../../../common/films/script.ts';
 import type { Place } from '../../../shared/place.ts';
 import { toggled } from '../../../shared/toggled.ts';
-import type { CardPositions } from '../transcript/model/card-places.ts';
 import { moveIdBefore, moveIdNextTo } from './order.ts';
 
 /** What the user does with a script; the same script comes back when nothing happened. */
-
-export type ScriptClip = SpeechClip & { id: string };
-
-type ClipEdit = Pick<ScriptClip, 'text' | 'start' | 'end' | 'ranges' | 'wordIndices' | 'textUnits'>;
-
-/** All of it is brought back by an undo. */
-export interface ScriptState {
-  /** Ids of what goes into the film. */
-  selected: string[];
-  /** Clips that the service did not propose. */
-  returned: ScriptClip[];
-  /** How clips were shortened, by their ids. */
-  edits: Record<string, ClipEdit>;
-  /** Ids of clips that went back to the transcript. */
-  dismissed: string[];
-  order: string[];
-  sampleOrder: string[];
-  /** Paths of files. */
-  transcriptOrder: string[];
-  transcriptPositions: CardPositions;
-}
 
 export type ScriptChange = (script: ScriptState) => ScriptState;
 

@@ -1,11 +1,11 @@
 import type { TranscriptWord } from '../../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../../common/films/footage.ts';
+import type { ScriptClip, ScriptState } from '../../../../common/films/script.ts';
 import type { SpokenFile, SpokenMap } from '../../../../common/films/sound-map.ts';
 import { baseName } from '../../../shared/base-name.ts';
 import { type Excerpt, utteranceClips } from '../../model/excerpts.ts';
 import { snapClipToWords } from '../../model/transcript-view.ts';
 import { clipFromWordSelection, clipSourceWords, wordsText } from '../../model/words.ts';
-import type { ScriptClip, ScriptState } from './changes.ts';
 import { sortByOrder } from './order.ts';
 
 /** What of the film's speech can be in a script. */

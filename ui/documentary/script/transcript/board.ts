@@ -1,15 +1,11 @@
 import type { DragEvent, PointerEvent } from 'react';
 import { createStore } from 'zustand/vanilla';
 import type { SpeechClip } from '../../../../common/films/documentary.ts';
+import type { CardPositions } from '../../../../common/films/script.ts';
 import type { Place } from '../../../shared/place.ts';
 import type { ViewerReport } from '../viewer/model/viewer-clip.ts';
 import { createCardGestures, placesOf } from './card-gestures.ts';
-import {
-  type BoardSize,
-  type CardPositions,
-  type CardRect,
-  gridPoint,
-} from './model/card-places.ts';
+import { type BoardSize, type CardRect, gridPoint } from './model/card-places.ts';
 import type { TranscriptFile, TranscriptRow } from './model/rows.ts';
 import { createTextSelection } from './text-selection.ts';
 

@@ -1,8 +1,9 @@
 import type { PointerEvent } from 'react';
+import type { CardPositions } from '../../../../common/films/script.ts';
 import { followPointer } from '../../../kit/follow-pointer.ts';
 import type { Edge } from '../../../kit/monitor/model/viewer-geometry.ts';
 import type { BoardState, DrawnBoard } from './board.ts';
-import { type CardPositions, clampCardRect, movedCard, pulledCard } from './model/card-places.ts';
+import { clampCardRect, movedCard, pulledCard } from './model/card-places.ts';
 
 /** A shorter way is a click. */
 const DRAG_PX = 5;

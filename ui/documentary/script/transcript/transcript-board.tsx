@@ -2,19 +2,14 @@ import './transcript-board.css';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { SpeechClip } from '../../../../common/films/documentary.ts';
+import type { CardPositions } from '../../../../common/films/script.ts';
 import { Button } from '../../../kit/controls.tsx';
 import { EmptyState } from '../../../kit/empty-state.tsx';
 import { ResizeEdges } from '../../../kit/resize-edges.tsx';
 import type { ViewerReport } from '../viewer/model/viewer-clip.ts';
 import { createTranscriptBoard, type TranscriptListener } from './board.ts';
 import { TranscriptCard } from './card.tsx';
-import {
-  boardSize,
-  type CardPositions,
-  cardRect,
-  contentSize,
-  heightForText,
-} from './model/card-places.ts';
+import { boardSize, cardRect, contentSize, heightForText } from './model/card-places.ts';
 import { spokenSpan, type TranscriptFile, transcriptRows } from './model/rows.ts';
 
 const NO_ORDER: string[] = [];

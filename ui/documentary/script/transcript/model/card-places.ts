@@ -1,17 +1,9 @@
+import type { TranscriptCardPosition } from '../../../../../common/films/script.ts';
 import type { Edge } from '../../../../kit/monitor/model/viewer-geometry.ts';
 import { clamp } from '../../../../shared/clamp.ts';
 import type { Place } from '../../../../shared/place.ts';
 
 /** Where the cards lie on their board, and how large they are; all in pixels. */
-
-export interface TranscriptCardPosition extends Place {
-  width?: number;
-  height?: number;
-  /** The file was removed from the transcript. */
-  hidden?: boolean;
-}
-
-export type CardPositions = Readonly<Record<string, TranscriptCardPosition>>;
 
 export interface CardRect extends TranscriptCardPosition {
   width: number;

@@ -1,0 +1,38 @@
+import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
+import { mapSame, withChanges } from '../../shared/keep-identity.ts';
+import { contractForRound } from './contract-fitting.ts';
+import { planInputSignature } from './plan-signature.ts';
+
+/** Other songs or sections laid new cuts over its last round for the film that was to come. */
+const editsOfRounds = ({ boardEdits, drafts }: FlowState): BoardEdits => {
+  const { activeRoundPath, roundWorkspaces, roundSlots } = boardEdits;
+  const round = drafts.find(({ moviePath }) => moviePath === activeRoundPath) ?? drafts.at(-1);
+  const made = round?.boardWorkspace;
+  if (!round || !made?.roundSlots || deepEqual(made.roundSlots, roundSlots)) return boardEdits;
+  return { ...made, activeRoundPath: round.moviePath, roundWorkspaces };
+};
+
+/**
+ * A film that is brought back, by its row, by its round, or because the newer one was deleted: with all that
+ * it was made of, and with nothing that was set up for another film since.
+ */
+export const asMade = (film: FlowState): FlowState => {
+  const { made, review } = film;
+  if (!made || !review) return film;
+  const boardEdits = editsOfRounds(film);
+  const { roundSongs: songs = made.songs, roundSections: sections = made.sections } = boardEdits;
+  const contract = boardEdits.roundSlots
+    ? contractForRound(boardEdits, review.song_contract, sections)
+    : (review.song_contract ?? null);
+  return {
+    ...film,
+    ...{ songs, sections, boardEdits },
+    // Else the sections that another film remembers would come to those that had none.
+    files: mapSame(made.files, (file) => withChanges(file, { tagTouched: true })),
+    ...{ preflightContract: contract, capacityAllowance: null },
+    review: contract ? { ...review, song_contract: contract } : review,
+    boardPlanInput: planInputSignature(songs, sections),
+  };
+};
