@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { StoredFlow } from '../../common/films/flow.ts';
 import type { Song } from '../../common/films/songs.ts';
 import type { ProjectIndexEntry, ProjectRecord } from '../../common/projects/highlights-project.ts';
@@ -11,7 +12,7 @@ import { type EncodeJson, withJson } from '../files/encode-json.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { isDiskError, readJson } from '../files/read-json.ts';
 import { parseCompact } from './customer-data.ts';
-import { createKeptStates, lastKeptState } from './kept-states.ts';
+import { createKeptStates, lastKeptState, statesBackwards } from './kept-states.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { isValidProjectId } from './project-owner-policy.ts';
 import type { FilmOutline } from './working-films.ts';
@@ -195,6 +196,49 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
 
   const load = (id: string): ProjectRecord | null => read(id)?.record ?? null;
 
+  /** Those with rounds of a film, the newest first; a project's folder outlives it. */
+  function* filmStates(folder: string, id: string, jobId: string): Generator<ProjectRecord> {
+    for (const text of isValidProjectId(id) ? statesBackwards(join(folder, id)) : []) {
+      if (!text.includes(jobId)) continue;
+      try {
+        const state = parseFilm(text) as ProjectRecord;
+        const { review, drafts, cloudJobId } = state.flow;
+        if (cloudJobId === jobId && review && drafts?.length) yield state;
+      } catch {
+        // One state is damaged; others may be whole.
+      }
+    }
+  }
+
+  /**
+   * A film is kept when its last round is made. Later states have the same rounds beside whatever was set up
+   * for the next film.
+   */
+  const finishedFilm = (id: string, jobId: string): ProjectRecord | null => {
+    const [kept] = filmStates(completed, id, jobId);
+    if (kept) return relinkProjectMedia(kept);
+    let first: ProjectRecord | null = null;
+    for (const state of filmStates(revisions, id, jobId)) {
+      if (first && !isDeepStrictEqual(state.flow.drafts, first.flow.drafts)) break;
+      first = state;
+    }
+    return first && relinkProjectMedia(first);
+  };
+
+  /** Earlier versions did not note what a film was made of, and its project may be set up for another one. */
+  const withMade = (record: ProjectRecord): ProjectRecord => {
+    const { id, flow } = record;
+    if (flow.made !== undefined || !flow.review || !flow.cloudJobId) return record;
+    const [kept] = filmStates(completed, id, flow.cloudJobId);
+    if (!kept) return record;
+    const { songs, sections, files, submittedFiles } = kept.flow;
+    const made = {
+      ...{ songs: (songs ?? []) as Song[], sections: sections ?? [], speech: null },
+      files: submittedFiles ?? files ?? [],
+    };
+    return { ...record, flow: { ...flow, made } };
+  };
+
   /** Of a project that is kept as it is, as every save leaves it: told without making it anew. */
   const keptHash = (id: string, text: string, { flow }: ProjectRecord): string | null => {
     const [start = '', before = ''] = SAVED_AT.exec(text) ?? [];
@@ -327,6 +371,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   return {
     fileOf,
     load,
+    finishedFilm,
 
     /** Loads a project that is going to be worked on. */
     openProject: (id: string): ProjectRecord | null => {
@@ -339,7 +384,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
         }
       };
       setTimeout(note, OPENED_MS).unref();
-      return stored?.record ?? null;
+      return stored && withMade(stored.record);
     },
 
     /** Makes the index from the files that are there; those it knows already are not read. */

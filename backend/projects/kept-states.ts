@@ -152,7 +152,8 @@ const linesBackwards = (pack: string): string[] => {
   }
 };
 
-function* statesBackwards(folder: string): Generator<string> {
+/** The JSON of each state, the newest first. */
+export function* statesBackwards(folder: string): Generator<string> {
   const names = existsSync(folder) ? readdirSync(folder).sort().reverse() : [];
   const singles = names.filter((name) => name.endsWith('.json')).map((name) => join(folder, name));
   const ages = new Map(singles.map((file) => [file, -statSync(file).mtimeMs]));

@@ -12,9 +12,11 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StoredFlow } from '../../common/films/flow.ts';
 import type { FilmMembers, StorageEntry } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { removeFolder } from '../../tests/support/remove-folder.ts';
+import { NEW_SONG } from '../../ui/film/model/song-list.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
 
@@ -143,6 +145,31 @@ test('projects are there although their index cannot be written, as on a full di
   for (const id of ['a', 'b']) store.run({ op: 'save', project: project(id) });
   store.run({ op: 'delete', id: 'b' });
   expect([ids(store), ids(open())]).toEqual([['a'], ['a']]);
+});
+
+test('a film that its project goes on without is found as it was finished, also once that is packed', async () => {
+  const song = (name: string) => [{ ...NEW_SONG, path: `/${name}.mp3` }];
+  const made = (job: string, rounds: number) => ({
+    ...{ cloudJobId: job, review: {}, drafts: Array.from({ length: rounds }, () => ({})) },
+  });
+  const states: StoredFlow[] = [
+    { ...made('job_1', 1), songs: song('first') },
+    { ...made('job_1', 2), songs: song('second') },
+    // Set up for the next film.
+    { ...made('job_1', 2), songs: song('next') },
+    { ...made('job_2', 1), songs: song('next') },
+    { ...made('job_2', 1), songs: song('one to come') },
+  ];
+  const store = open();
+  for (const flow of states) store.run({ op: 'save', project: project('p', { flow }) });
+  const songOf = (jobId: string) =>
+    open().run({ op: 'finished-film', id: 'p', jobId })?.flow.songs?.[0]?.path;
+  const found = ['/second.mp3', '/next.mp3', undefined];
+  expect(['job_1', 'job_2', 'job_3'].map(songOf)).toEqual(found);
+  await vi.waitFor(() => expect(filesIn('project-history', 'p')).toHaveLength(3), 10_000);
+  expect(['job_1', 'job_2', 'job_3'].map(songOf)).toEqual(found);
+  // An earlier version did not note it with the film.
+  expect(open().run({ op: 'load', id: 'p' })?.flow.made?.songs).toEqual(song('next'));
 });
 
 test('a deleted project is in the trash, its history stays', () => {
@@ -302,7 +329,8 @@ test('a film that is told by its changes is kept once with the same film saved w
   const speeds = (members: FilmMembers) => ({
     boardEdits: { members: { shotSpeeds: { members } } },
   });
-  change({ review: '{}', cloudJobId: '"חתונה"', drafts, ...speeds({ b: '1' }) }, true);
+  const film = { review: '{}', cloudJobId: '"חתונה"', drafts, made: 'null' };
+  change({ ...film, ...speeds({ b: '1' }) }, true);
   change(speeds({ 7: '0.5' }));
   store.run({ op: 'save-film', key, project: { id: 'p', name: '"p"', savedAt: 1 }, without: [] });
 

@@ -156,6 +156,7 @@ export const createProjectDiskStore = (
         .map(([key]) => key),
     list: () => projects.list(),
     load: ({ id }) => projects.openProject(id),
+    'finished-film': ({ id, jobId }) => projects.finishedFilm(id, jobId),
     save: ({ project }) => saveProject(withGivenName(project)),
     rename: ({ id, name }) => {
       const project = projects.load(id);

@@ -40,6 +40,8 @@ export interface DiskOperations {
   migrate: { sent: { entries?: StorageEntry[] }; value: string[] };
   list: { sent: object; value: ProjectIndexEntry[] };
   load: { sent: { id: string }; value: ProjectRecord | null };
+  /** A film that the project once had, as it was when its last round was made; null: nobody knows it. */
+  'finished-film': { sent: { id: string; jobId: string }; value: ProjectRecord | null };
   save: { sent: { project: ProjectRecord }; value: true };
   /** Whatever else is saved meanwhile stays; false when there is no such project. */
   rename: { sent: { id: string; name: string }; value: boolean };

@@ -140,15 +140,16 @@ const restoreMade = (
     'review' | 'songs' | 'sections' | 'files' | 'drafts' | 'boardEdits' | 'boardPlanInput'
   >,
 ): MadeOf | null => {
-  if (stored.made) return stored.made;
+  if (stored.made) return { ...stored.made, songs: stored.made.songs.map(restoreSong) };
   const { submittedFiles } = stored;
   const { review, boardEdits } = film;
   if (!review && !submittedFiles) return null;
   const tags = notedTags(stored, review, film.files);
   const files = submittedFiles ?? film.files;
   const { roundSongs, roundSections } = boardEdits;
+  const isOwnMusic = isPlannedMusic(film.boardPlanInput, film.songs);
   return {
-    songs: roundSongs ?? (isPlannedMusic(film.boardPlanInput, film.songs) ? film.songs : []),
+    songs: roundSongs ?? (isOwnMusic ? film.songs : []),
     sections: roundSections ?? film.sections,
     files: tags ? files.map((file) => ({ ...file, tag: tags[fileKey(file)] || null })) : files,
     speech: speechOfBoard({ ...film, made: null }),

@@ -1,4 +1,3 @@
-import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { Review } from '../../../common/films/review.ts';
@@ -7,11 +6,16 @@ import type {
   ProjectIndexEntry,
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { asMade } from '../../film/model/as-made.ts';
 import { withTagsOf } from '../../film/model/file-tags.ts';
 import { stepIndexOf } from '../../film/model/steps.ts';
-import { flowForJob, projectIdForJob } from '../../projects/library/flow-copies.ts';
+import { restoreFilm } from '../../film/record.ts';
+import { storedFilm } from '../../film/saved-film.ts';
+import { projectIdForJob } from '../../projects/library/flow-copies.ts';
+import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
-import type { CloudJob } from '../../service/jobs.ts';
+import { type CloudJob, getJob } from '../../service/jobs.ts';
 
 /** The film of a cloud job that no project holds. */
 
@@ -25,28 +29,6 @@ const filesOfJob = (files: FootageFile[], { settings }: CloudJob): FootageFile[]
   return withTagsOf(files, tagged);
 };
 
-/**
- * On the songs and the footage of the project that the job was made from; its film is still to be
- * fetched. The project keeps the film that it has by now: this one is saved beside it.
- */
-export const filmBesideProject = (
-  project: ProjectRecord,
-  job: CloudJob,
-  films: ProjectIndexEntry[],
-): ProjectRecord => {
-  const { jobId } = job;
-  const flow = { ...flowForJob(project.flow, jobId), stepIndex: BOARD_STEP };
-  if (!project.flow.review) return { ...project, flow };
-  const id = projectIdForJob(jobId, films);
-  const weddingId = project.weddingId ?? project.id;
-  const facts = { id, weddingId, createdAt: undefined, hasBoard: false };
-  return {
-    ...project,
-    ...facts,
-    flow: { ...flow, files: filesOfJob(flow.files ?? [], job), projectId: id },
-  };
-};
-
 const withColors = (sections: Partial<Section>[], review: Review): Section[] => {
   const contract = review.song_contract?.content_sections;
   const colored = contract ?? (review as { content_sections?: Section[] }).content_sections ?? [];
@@ -56,10 +38,8 @@ const withColors = (sections: Partial<Section>[], review: Review): Section[] => 
   })) as Section[];
 };
 
-type JobFacts = Pick<CloudJob, 'jobId' | 'name'> & Partial<CloudJob>;
-
 const filmOfReview = (
-  job: JobFacts,
+  job: CloudJob,
   fresh: CloudJob,
   review: Review,
 ): Omit<StoredFlow, 'projectId'> => {
@@ -79,23 +59,46 @@ const filmOfReview = (
   };
 };
 
-interface Service {
-  getJob: (jobId: string) => Promise<CloudJob>;
-  fetchJson: DesktopBridge['fetchJson'];
-  /** Those that have a project: this one takes nobody's place. */
-  films?: ProjectIndexEntry[];
-}
-
-/** With nothing but what the service keeps: null where it has no film; fails where it does not answer. */
+/**
+ * With nothing but what the service keeps, and so without a song: null where it has no film; fails where it
+ * does not answer.
+ */
 export const filmFromCloud = async (
-  job: JobFacts,
-  { getJob, fetchJson, films = [] }: Service,
+  job: CloudJob,
+  films: ProjectIndexEntry[] = [],
 ): Promise<StoredFlow | null> => {
   const fresh = await getJob(job.jobId);
   if (fresh.status !== 'done' || !fresh.selectedClipsUrl) return null;
-  const answer = await fetchJson(fresh.selectedClipsUrl);
+  const answer = await desktopBridge()?.fetchJson(fresh.selectedClipsUrl);
   if (!answer?.ok) throw new Error(answer?.error || 'The film could not be fetched');
   if (!answer.data) return null;
   const projectId = projectIdForJob(job.jobId, films);
   return { projectId, ...filmOfReview(job, fresh, answer.data as Review) };
+};
+
+/** As the project had it when its last round was made; null: nobody knows it any more. */
+const finishedFilm = async (id: string, jobId: string): Promise<StoredFlow | null> => {
+  const kept = await tovixProjectStorage.request({ op: 'finished-film', id, jobId });
+  return kept && storedFilm(asMade(restoreFilm(kept.flow)));
+};
+
+/**
+ * A film of a project that goes on with another one, as a project of its own: whole, as it was finished, or
+ * on the project's footage and without a song where nobody knows that any more.
+ */
+export const earlierFilm = async (
+  project: ProjectRecord,
+  job: CloudJob,
+  films: ProjectIndexEntry[] = [],
+): Promise<ProjectRecord | null> => {
+  const finished = await finishedFilm(project.id, job.jobId);
+  const flow = finished ?? (await filmFromCloud(job, films));
+  if (!flow) return null;
+  const id = projectIdForJob(job.jobId, films);
+  const files = finished?.files ?? filesOfJob(project.flow.files ?? [], job);
+  return {
+    ...{ ...project, id, weddingId: project.weddingId ?? project.id },
+    ...{ createdAt: undefined, hasBoard: true },
+    flow: { ...flow, files, projectId: id, stepIndex: BOARD_STEP },
+  };
 };

@@ -14,6 +14,7 @@ import { resumeJob } from './resume-job.ts';
 const store = vi.hoisted(() => ({
   kept: new Map<string, string>(),
   projects: [] as ProjectRecord[],
+  finished: null as ProjectRecord | null,
 }));
 vi.mock('../../projects/storage/tovix-project-storage.ts', () => {
   const { kept } = store;
@@ -40,6 +41,7 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => {
         project?: ProjectRecord;
       }) => {
         if (project) store.projects.push(project);
+        if (op === 'finished-film') return store.finished;
         return op === 'list' ? list() : find(id);
       },
     },
@@ -48,6 +50,7 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => {
 
 beforeEach(() => {
   store.kept.clear();
+  store.finished = null;
   useToastList.setState([], true);
 });
 afterEach(() => vi.unstubAllGlobals());
@@ -111,7 +114,10 @@ test('on a computer that knows nothing of it a film opens from the service alone
   expect(told()).toEqual([expect.stringContaining('restored from the cloud')]);
 });
 
-test('a later job of a project opens with its own film; the project keeps the earlier one', async () => {
+test.each([
+  ['as it was finished', true],
+  ['without a song where nobody knows that any more', false],
+])('another film of a project opens %s, and the project keeps its own', async (_how, isKnown) => {
   const saved: StoredFlow = {
     projectId: 'proj_1',
     cloudJobId: 'job_before',
@@ -124,19 +130,23 @@ test('a later job of a project opens with its own film; the project keeps the ea
     songs,
   };
   const project = { id: 'proj_1', name: 'Maya', renamed: true, flow: saved };
+  const then: StoredFlow = {
+    ...{ cloudJobId: job.jobId, review: { tovix_edit: {} }, drafts: [{ round: 1 }] },
+    ...{ songs: [{ path: '/then.mp3' }], files: [{ path: '/then.mp4', name: 'then.mp4' }] },
+  };
+  if (isKnown) store.finished = { id: 'proj_1', flow: then };
+  const own = { projectId: 'proj_newest01', cloudJobId: job.jobId, stepIndex: 4 };
   expect(await resume({ projects: [project] })).toMatchObject({
-    projectId: 'proj_newest01',
-    cloudJobId: job.jobId,
-    review: null,
-    drafts: [],
-    boardEdits: { order: [] },
-    generateState: 'running',
-    initialRoundPreparedJobId: null,
-    roundAsked: null,
-    // In the sections that the job was sent with.
-    files: [{ tag: 'party' }, { tag: null }],
-    songs,
+    ...own,
+    ...(isKnown
+      ? then
+      : {
+          ...{ review, songs: [{ name: 'a.mp3', path: '' }] },
+          // In the sections that the job was sent with.
+          files: [{ tag: 'party' }, { tag: null }],
+        }),
   });
+  expect(told()).toEqual(isKnown ? [] : [expect.stringContaining('which song this film had')]);
   const called = { name: 'Maya', renamed: true, weddingId: 'proj_1' };
   expect(store.projects[1]).toMatchObject({ id: 'proj_newest01', ...called });
 });

@@ -1,5 +1,4 @@
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
-import { desktopBridge } from '../../bridge.ts';
 import { createFilmKeys } from '../../film/keys.ts';
 import { atStep, readWorkingFilm } from '../../film/working-film.ts';
 import { addToast } from '../../kit/toasts.tsx';
@@ -12,14 +11,15 @@ import {
 } from '../../projects/jobs/job-kinds.ts';
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
 import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { hasPath } from '../../projects/library/flow-copies.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
-import { type CloudJob, getJob } from '../../service/jobs.ts';
+import type { CloudJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import type { StillCurrent } from '../../shared/latest-run.ts';
 import { openSavedFilm, showFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { putMovie } from '../shown-movie.ts';
-import { filmBesideProject, filmFromCloud } from './film-of-job.ts';
+import { earlierFilm, filmFromCloud } from './film-of-job.ts';
 import { openProject } from './open-project.ts';
 import { beginOpening, endOpening } from './opens.ts';
 import { savedProjectForJob } from './project-order.ts';
@@ -29,16 +29,13 @@ import { savedProjectForJob } from './project-order.ts';
 const tell = (message: string) => addToast({ message });
 const tellError = (message: string) => addToast({ message, type: 'error' });
 
-const fetchJson = async (url: string) =>
-  (await desktopBridge()?.fetchJson(url)) ?? { ok: false as const, error: '' };
-
 /** A chapter whose full movie is gone opens as the only one of a new movie. */
 const openLoneChapter = async (
   job: CloudJob,
   chapter: ChapterRef,
   still: StillCurrent,
 ): Promise<void> => {
-  const flow = await filmFromCloud(job, { getJob, fetchJson });
+  const flow = await filmFromCloud(job);
   if (!still()) return;
   if (!flow) throw new Error('The service has no film of this chapter');
   const { id, name } = chapter;
@@ -71,19 +68,27 @@ const resumeChapter = async (
 const FROM_CLOUD =
   'Board restored from the cloud. Original files are not on this computer, so tiles may appear dark.';
 
+const SONG_UNKNOWN =
+  'Nobody knows any more which song this film had. Choose it in Song before you make its next round.';
+
+/** Null: the service has none; undefined: it did not answer. */
+const tellNoFilm = (film: null | undefined): void => {
+  if (film === null) tell('No local copy of this board on this computer.');
+  else
+    tellError(
+      "Couldn't reach the cloud to restore this board. Check your connection and try again.",
+    );
+};
+
 const showFilmFromCloud = async (
   job: CloudJob,
   films: ProjectIndexEntry[],
   still: StillCurrent,
 ): Promise<void> => {
-  const flow = await filmFromCloud(job, { getJob, fetchJson, films }).catch(() => undefined);
+  const flow = await filmFromCloud(job, films).catch(() => undefined);
   if (!still()) return;
   if (flow) await showFilm({ flow }, { still, notice: FROM_CLOUD });
-  else if (flow === null) tell('No local copy of this board on this computer.');
-  else
-    tellError(
-      "Couldn't reach the cloud to restore this board. Check your connection and try again.",
-    );
+  else tellNoFilm(flow);
 };
 
 /** On its board: as its project has it, and only without one made of what the service keeps. */
@@ -109,11 +114,12 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
   if (left?.flow.cloudJobId === jobId) return showFilm(atStep(left, 'grid'), { still });
   const project = listed && (await tovixProjectStorage.request({ op: 'load', id: listed.id }));
   if (!project) return showFilmFromCloud(job, films, still);
-  const film = filmBesideProject(project, job, films);
+  const film = await earlierFilm(project, job, films).catch(() => undefined);
+  if (!still()) return;
+  if (!film) return tellNoFilm(film);
   // Saved by itself first it would be called after a date, and be another couple's. The storage tells of a full disk.
-  if (film.id !== project.id)
-    await tovixProjectStorage.request({ op: 'save', project: film }).catch(() => {});
-  await showFilm(film, { still });
+  await tovixProjectStorage.request({ op: 'save', project: film }).catch(() => {});
+  await showFilm(film, { still, notice: !hasPath(film.flow.songs) ? SONG_UNKNOWN : undefined });
 };
 
 const resumeMediaPool = async (job: CloudJob, still: StillCurrent): Promise<void> => {

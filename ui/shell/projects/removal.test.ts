@@ -13,14 +13,19 @@ import { useOpenFilm } from '../open-film.ts';
 import { useQuestion } from '../question.tsx';
 import { type Doomed, removeWedding } from './removal.ts';
 
-const films = vi.hoisted(() => new Map<string, ProjectRecord>());
+const { films, finished } = vi.hoisted(() => ({
+  films: new Map<string, ProjectRecord>(),
+  finished: new Map<string, ProjectRecord>(),
+}));
 
 vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
   tovixProjectStorage: {
     available: true,
     listProjects: () => listFilms(),
-    request: async ({ op, id }: { op: string; id: string }) =>
-      op === 'list' ? listFilms() : (films.get(id) ?? null),
+    request: async ({ op, id, jobId }: { op: string; id: string; jobId?: string }) => {
+      if (op === 'finished-film') return finished.get(jobId ?? '') ?? null;
+      return op === 'list' ? listFilms() : (films.get(id) ?? null);
+    },
     loadProject: (id: string) => films.get(id) ?? null,
     saveProjects: (saved: ProjectRecord[]) => saved.map((film) => films.set(film.id, film)),
     deleteProject: (id: string) => films.delete(id),
@@ -40,6 +45,7 @@ let service: 'there' | 'refuses' | 'away';
 
 beforeEach(() => {
   films.clear();
+  finished.clear();
   jobs = [];
   service = 'there';
   useToastList.setState([], true);
@@ -260,6 +266,17 @@ test.each<[string, () => void, () => unknown, string[]]>([
   expect(question).toMatch(/^"The day"( and its 2 rounds)? will be/);
   expect(left()).toEqual([...projects, 'job_1', 'job_3']);
   expect(shown()).toMatchObject({ cloudJobId: 'job_1' });
+});
+
+test('the earlier film that stays has its own songs and clips, not those of the one that goes', async () => {
+  const songOf = (name: string) => [{ name, path: `/${name}.mp3` }];
+  const taken = [...clips, { path: '/b.mp4', name: 'b.mp4' }];
+  putFilm('day', { files: clips, songs: songOf('new'), cloudJobId: 'job_2', review: {} });
+  const flow = { files: taken, songs: songOf('old'), cloudJobId: 'job_1', drafts: [{ round: 1 }] };
+  finished.set('job_1', { id: 'day', flow: { ...flow, review: { tovix_edit: {} } } });
+  putJob('job_1', { clientProjectId: 'day' });
+  await remove({ name: 'The day', job: putJob('job_2', { clientProjectId: 'day' }) });
+  expect(films.get('day')?.flow).toMatchObject({ ...flow, files: taken, projectId: 'day' });
 });
 
 test('a film that another one was made anew of goes without those that came of it', async () => {

@@ -1,6 +1,7 @@
 import type { MouseEvent } from 'react';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { createFilmKeys, scriptKey } from '../../film/keys.ts';
 import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { leaveRunOf } from '../../mediapool/generate.ts';
 import { closeMediaPool, useMediaPool } from '../../mediapool/project.ts';
@@ -19,6 +20,7 @@ import type { AuditInfo } from '../../service/request.ts';
 import { getUserId, useSession } from '../../service/session.ts';
 import { localReels } from '../local-reels.ts';
 import { replaceFilm, useOpenFilm } from '../open-film.ts';
+import { earlierFilm } from '../opening/film-of-job.ts';
 import { fullMovieStatusSummary } from '../projects-list/movie-status.ts';
 import {
   type Goods,
@@ -121,12 +123,23 @@ const removeProject = async (id: string): Promise<boolean> => {
   return false;
 };
 
-/** Its next film is still to be fetched from the service; the footage and the songs are here. */
-const showNextFilm = (id: string, { jobId }: CloudJob): void => {
-  const project = tovixProjectStorage.loadProject(id);
+/**
+ * Its next film comes back whole, with all that it was made of. One that is still made, or cannot be had now,
+ * has what the project is set up with: that it was asked for with last.
+ */
+const showNextFilm = async (id: string, next: CloudJob): Promise<void> => {
+  const project = await tovixProjectStorage.request({ op: 'load', id });
   if (!project) return;
-  const flow = flowForJob(project.flow, jobId);
-  tovixProjectStorage.saveProjects([{ ...project, hasBoard: false, flow }]);
+  const isMade = next.status === 'done';
+  const film = isMade ? await earlierFilm(project, next).catch(() => null) : null;
+  const onItsWay = { ...project, hasBoard: false, flow: flowForJob(project.flow, next.jobId) };
+  const { flow } = film ?? onItsWay;
+  tovixProjectStorage.saveProjects([
+    { ...project, hasBoard: film !== null, flow: { ...flow, projectId: id } },
+  ]);
+  // The film itself tells what it opens with: this was the removed one's.
+  const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);
+  if (film) tovixProjectStorage.removeItem(userScopedKey(scriptKey(id)));
   // It may be the one that is being made there, of other songs by now.
   const { flow: open } = useOpenFilm.getState();
   if (open?.project.isOf(id)) open.project.save();
@@ -146,7 +159,7 @@ const removeFilmOf = async (id: string, film: CloudJob, next: CloudJob, deletion
   const isOpen = useOpenFilm.getState().flow?.film.getState().cloudJobId === jobId;
   if (isHighlights && isOpen && closeFilm(id) === false) return false;
   if (!(await deleteJobs([jobId], deletion))) return false;
-  if (isHighlights) showNextFilm(id, next);
+  if (isHighlights) await showNextFilm(id, next);
   else await showNextPoolFilm(id, next);
   return true;
 };
