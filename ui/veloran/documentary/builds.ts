@@ -134,7 +134,9 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
       const isWanted = script.state.getState().types.length > 0;
       const plan = isWanted ? await choosePlan(edit, say) : null;
       const speech = speechOf(script.state.getState());
-      asked = plan ? { ...speech, plan } : { ...speech, ...(isWanted && { isLeftOut: true }) };
+      // As the edits of the board have it, too: each round would keep both.
+      asked = { ...speech, plan: speech.plan ?? plan };
+      if (isWanted && !plan) asked.isLeftOut = true;
       return plan;
     } catch (failure) {
       error.setState(errorMessage(failure));

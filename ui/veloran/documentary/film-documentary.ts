@@ -18,7 +18,7 @@ import {
 import { findFilesBeside } from '../../film/files-beside.ts';
 import { scriptKey } from '../../film/keys.ts';
 import { filesBesideFootage, followFiles } from '../../film/model/moved-files.ts';
-import { speechOfBoard } from '../../film/model/round-speech.ts';
+import { speechOfBoard, writtenPlan } from '../../film/model/round-speech.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
@@ -106,8 +106,12 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
   const editor = createStore<Script | null>(() => null);
   const pointed = createStore<FootageFile | null>(() => null);
   const { prepare, ...hooks } = createDocumentaryBuilds({ ...parts, script, sound, error });
-  const signatureNow = memoLast(documentaryPlanSignature);
-  const signatureMade = memoLast(documentaryPlanSignature);
+  const signatureNow = memoLast((chosen: StoredScript) =>
+    documentaryPlanSignature(ownPlan(chosen), chosen.types.length > 0),
+  );
+  const signatureMade = memoLast((made: FilmSpeech) =>
+    documentaryPlanSignature(writtenPlan(made), made.types.length > 0 && !made.isLeftOut),
+  );
   const isWanted = () => script.state.getState().types.length > 0;
 
   return {
@@ -126,9 +130,9 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       if (isWanted() && !plan) return waiting;
       // Another film would have none, though its user wants some: a script that is empty is as it was wanted.
       if (without && without !== 'script') return false;
-      const { plan: made, types, isLeftOut } = speechOfBoard(film.getState());
-      const wasWanted = types.length > 0 && !isLeftOut;
-      return signatureNow(plan, isWanted()) !== signatureMade(made, wasWanted);
+      return (
+        signatureNow(script.state.getState()) !== signatureMade(speechOfBoard(film.getState()))
+      );
     },
 
     addRecorders: (paths) => addRecorders(script, paths),
