@@ -67,10 +67,12 @@ export interface DraftRound {
 }
 
 /** A round as a film's file holds it; older versions may have left out anything. */
-export interface StoredRound extends Omit<Partial<DraftRound>, 'picks' | 'boardWorkspace'> {
-  /** Both with pointers to parts that it has in common with other rounds. */
+export interface StoredRound
+  extends Omit<Partial<DraftRound>, 'picks' | 'boardWorkspace' | 'documentary'> {
+  /** With pointers to parts that it has in common with other rounds. */
   picks?: object;
   boardWorkspace?: object;
+  documentary?: object | null;
   /** The parts that no round before it has. */
   parts?: unknown[];
 }

@@ -3,7 +3,8 @@ import { workspaceSnapshot } from '../../common/films/workspace-snapshot.ts';
 import { memoLast } from '../shared/memo-last.ts';
 
 /**
- * The cuts of a film's rounds, and the edits that made them, are alike in nearly all that they hold.
+ * The cuts of a film's rounds, the speech before them and the edits that made them are alike in nearly all
+ * that they hold.
  * Stored, each of their parts stands once, with the first round that has it; all others point to it.
  */
 interface Pointer {
@@ -65,10 +66,18 @@ export const createRoundsToStore = (): ((rounds: DraftRound[]) => StoredRound[])
   let known: DraftRound[] = [];
   let stored: StoredRound[] = [];
 
-  const storeRound = ({ picks, boardWorkspace, ...round }: DraftRound): StoredRound => {
+  const storeRound = ({
+    picks,
+    boardWorkspace,
+    documentary,
+    ...round
+  }: DraftRound): StoredRound => {
     const { pack, parts } = packer;
     const from = parts.length;
-    const packed = { picks: pack(picks), boardWorkspace: pack(boardWorkspace) };
+    const packed = {
+      ...{ picks: pack(picks), boardWorkspace: pack(boardWorkspace) },
+      documentary: pack(documentary),
+    };
     return { ...round, ...packed, parts: parts.slice(from) } as StoredRound;
   };
 
@@ -94,11 +103,14 @@ export function* restoreRounds(rounds: StoredRound[]): Generator<Partial<DraftRo
     unpacked[value.part] ??= unpack(parts[value.part]);
     return unpacked[value.part];
   };
-  for (const { parts: own, picks, boardWorkspace, ...round } of rounds) {
+  for (const { parts: own, picks, boardWorkspace, documentary, ...round } of rounds) {
     parts.push(...(own ?? []));
     // Earlier versions kept the edits of all other rounds within those of each.
     const edits = boardWorkspace && workspaceSnapshot(boardWorkspace);
-    yield { ...round, picks: unpack(picks), boardWorkspace: unpack(edits) } as Partial<DraftRound>;
+    yield {
+      ...{ ...round, picks: unpack(picks), boardWorkspace: unpack(edits) },
+      documentary: unpack(documentary),
+    } as Partial<DraftRound>;
   }
 }
 
