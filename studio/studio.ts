@@ -3,7 +3,7 @@ import { mapTexts } from '../common/map-texts.ts';
 import { desktopBridge } from '../ui/bridge.ts';
 import { addToast, dismissToast } from '../ui/kit/toasts.tsx';
 import { watchOfflineFiles } from '../ui/media/offline-files.ts';
-import { relinked } from '../ui/media/relink.ts';
+import { relinked } from '../ui/media/relinked.ts';
 import { createEditing, type Editing } from './editing.ts';
 import { loadStudioModel, withDurations } from './load.ts';
 import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/clip-edits.ts';

@@ -13,6 +13,8 @@ interface ClipFacts {
   /** Pictures a second. */
   rate: number;
   inCameraSlow: boolean;
+  /** Seconds; 0 where nothing tells. */
+  length: number;
 }
 
 type KnownClip = Omit<SourceVersion, 'path'> & Partial<ClipFacts>;

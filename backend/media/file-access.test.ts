@@ -1,10 +1,18 @@
-import { mkdirSync, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  readFileSync,
+  statSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import type { SourceMark } from '../../common/media/source.ts';
 import type { Desktop, ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
-import { makeMedia, tone } from '../../tests/support/media.ts';
+import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { fileAccessChannels } from './file-access.ts';
 
 const revealed: string[] = [];
@@ -67,6 +75,36 @@ test('a sound of many hours, which is counted in another way, is there while all
   expect(await call('check-files-exist', { paths: [sound] })).toEqual([true]);
   truncateSync(sound, statSync(sound).size >> 1);
   expect(await call('check-files-exist', { paths: [sound] })).toEqual([false]);
+});
+
+test('another file of a source’s name is told from it: by its size, or by its length where no size was noted', async () => {
+  const folder = join(app.folders.application, 'party');
+  mkdirSync(folder);
+  const film = async (name: string, seconds: number) => {
+    const path = await makeMedia(folder, name, ...video(seconds));
+    // As copied a while ago.
+    utimesSync(path, 1, 1);
+    return path;
+  };
+  const paths = [await film('C1.mp4', 1), await film('C2.mp4', 1)];
+  const sizes = paths.map((path) => statSync(path).size);
+  const find = (marks: SourceMark[]) => call('resolve-media-paths', paths, marks);
+  const there = paths.map((path) => ({ path, exists: true }));
+  const noted = sizes.map((bytes) => ({ bytes }));
+  const older = [{ duration: 1 }, {}];
+  // Older records learn the sizes.
+  expect(await find(older)).toEqual(there.map((file, at) => ({ ...file, ...noted[at] })));
+  expect(await find(noted)).toEqual(there);
+
+  await film('C1.mp4', 1.08);
+  const other = { path: paths[0], exists: false, isOther: true };
+  expect(await find(noted)).toEqual([other, there[1]]);
+  // Beside it nothing is learned of what nobody knows.
+  expect(await find(older)).toEqual([other, there[1]]);
+  expect(await call('check-files-exist', { paths, marks: noted })).toEqual([false, true]);
+
+  await call('take-new-versions', [{ path: paths[0] ?? '', ...noted[0] }]);
+  expect(await find(noted)).toEqual(there);
 });
 
 const card = Array.from({ length: 500 }, () => clip);

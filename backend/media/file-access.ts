@@ -1,19 +1,25 @@
-import { access } from 'node:fs';
+import { type Stats, stat as statFile } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { extname, join, resolve, sep } from 'node:path';
-import type { OpenResult } from '../../common/bridge/media.ts';
+import { dirname, extname, join, resolve, sep } from 'node:path';
+import type { OpenResult, ResolvedPath } from '../../common/bridge/media.ts';
 import { isFootageName } from '../../common/media/footage-name.ts';
+import type { SourceMark } from '../../common/media/source.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
+import { sizeOf } from '../files/size-of.ts';
 import { isWholeMedia } from '../files/whole-media.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 import { createSlots } from '../tools/slots.ts';
 import { createMediaChunkReader } from './chunk-reader.ts';
+import { newVersionsOf } from './new-versions.ts';
 import { isServeSafePath, mediaUrl } from './serve-safe.ts';
+import { type CompareSource, createSourceLook } from './source-look.ts';
 
 /** An unplugged drive is no error for a page: whatever cannot be read is null. */
 const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() => null);
+
+type Found = Omit<ResolvedPath, 'path'>;
 
 /**
  * A drive that sleeps or lies across a network holds up only some of the threads that read files, and
@@ -22,20 +28,43 @@ const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() =
 const [forFew, forMany] = [createSlots(1), createSlots(1)];
 const FEW = 20;
 
-const isReadable = (path: string): Promise<boolean> =>
-  new Promise((resolve) => access(path, (error) => resolve(!error)));
+const lookAt = (path: string): Promise<Stats | null> =>
+  new Promise((resolve) => statFile(path, (error, found) => resolve(error ? null : found)));
+
+/** A file that changed a moment ago may still be copied. */
+const SETTLED_MS = 5000;
+
+const NOT_THERE = { exists: false };
 
 /** Of what was made in `made`, half a file is none: whoever asks makes it again. */
 const lookIn =
-  (made: string) =>
-  (paths: unknown[]): Promise<boolean[]> => {
+  (made: string, compare: CompareSource) =>
+  async (paths: unknown[], marks: (SourceMark | null)[] = []): Promise<Found[]> => {
     const inSlot = paths.length > FEW ? forMany : forFew;
-    const isThere = async (path: unknown): Promise<boolean> => {
-      if (typeof path !== 'string' || path === '' || path.includes('\0')) return false;
-      return inSlot(() => (path.startsWith(made + sep) ? isWholeMedia(path) : isReadable(path)));
+    const find = async (path: unknown, place: number): Promise<Found> => {
+      if (typeof path !== 'string' || path === '' || path.includes('\0')) return NOT_THERE;
+      if (path.startsWith(made + sep)) return { exists: await inSlot(() => isWholeMedia(path)) };
+      const found = await inSlot(() => lookAt(path));
+      const mark = marks[place];
+      if (!found || !mark) return { exists: found !== null };
+      const { size, mtimeMs } = found;
+      const isSame = await compare({ ...mark, path }, size).catch(() => null);
+      if (isSame === false) return { exists: false, isOther: true };
+      const isToNote = !mark.bytes && size > 0 && Date.now() - mtimeMs > SETTLED_MS;
+      return { exists: true, ...(isToNote && { bytes: size }) };
     };
-    return Promise.all(paths.map(isThere));
+    return Promise.all(paths.map(find));
   };
+
+/** Beside another card's files none is surely the source. */
+const withoutDoubts = (found: ResolvedPath[]): ResolvedPath[] => {
+  const doubted = new Set(found.flatMap(({ path, isOther }) => (isOther ? dirname(path) : [])));
+  return doubted.size === 0
+    ? found
+    : found.map(({ bytes, ...file }) =>
+        bytes && !doubted.has(dirname(file.path)) ? { ...file, bytes } : file,
+      );
+};
 
 const readJson = async (path: string): Promise<unknown> => {
   const isJson = typeof path === 'string' && extname(path).toLowerCase() === '.json';
@@ -47,7 +76,7 @@ const NOT_OPENED = "Couldn't open this file.";
 const show = async (app: Application, path: string): Promise<OpenResult> => {
   try {
     const file = path && resolve(path);
-    if (!file || !app.mainWindow() || !(await isReadable(file)))
+    if (!file || !app.mainWindow() || !(await lookAt(file)))
       return { ok: false, error: 'Connect the drive with the original files.' };
     if ((await app.desktop.quickLook(file)) || !(await app.desktop.openPath(file)))
       return { ok: true };
@@ -56,7 +85,8 @@ const show = async (app: Application, path: string): Promise<OpenResult> => {
 };
 
 export const fileAccessChannels: Feature = (app) => {
-  const exist = lookIn(app.folders.userData);
+  const compare = createSourceLook(app);
+  const find = lookIn(app.folders.userData, compare);
   const readMediaChunk = createMediaChunkReader({ isSafePath: isServeSafePath });
   const open = async (path: string): Promise<void> => {
     await app.desktop.openPath(path);
@@ -72,14 +102,23 @@ export const fileAccessChannels: Feature = (app) => {
       const found = await orNull(stat(path));
       return { size: found?.size ?? 0, exists: found !== null };
     },
-    'resolve-media-paths': async (_caller, paths) => {
+    'resolve-media-paths': async (_caller, paths, marks) => {
       const areTexts = Array.isArray(paths) && paths.every((path) => typeof path === 'string');
       if (!areTexts) return [];
-      const found = relinkProjectMedia(paths);
-      const there = await exist(found);
-      return found.map((path, place) => ({ path, exists: there[place] === true }));
+      const places = relinkProjectMedia(paths);
+      const found = await find(places, marks);
+      return withoutDoubts(places.map((path, place) => ({ path, ...(found[place] ?? NOT_THERE) })));
     },
-    'check-files-exist': async (_caller, { paths }) => (Array.isArray(paths) ? exist(paths) : []),
+    'check-files-exist': async (_caller, { paths, marks }) => {
+      const found = Array.isArray(paths) ? await find(paths, marks) : [];
+      return found.map(({ exists }) => exists);
+    },
+    'compare-sources': (_caller, files) =>
+      Promise.all(files.map((file) => compare(file).catch(() => null))),
+    'take-new-versions': async (_caller, files) => {
+      const sizes = await Promise.all(files.map(({ path }) => sizeOf(path)));
+      await newVersionsOf(app).take(files.map((file, place) => [file, sizes[place] ?? 0]));
+    },
     'path-to-file-url': (_caller, path) => mediaUrl(path),
     'open-folder': (_caller, path) => open(path),
     'open-file': async (_caller, path) => {

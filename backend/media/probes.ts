@@ -33,7 +33,7 @@ const probeEach = <T>(
 };
 
 /** Seconds, or 0; a file that cannot be opened costs no further probe. */
-const durationOf = async (path: string): Promise<number> => {
+export const durationOf = async (path: string): Promise<number> => {
   try {
     const told = isMp4(path) ? await readMp4Duration(path) : null;
     return told || (await probeMediaDurationSeconds(path));

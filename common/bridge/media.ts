@@ -1,3 +1,4 @@
+import type { SourceFile, SourceMark } from '../media/source.ts';
 import { pushed, request, sync } from './define.ts';
 import type { Failure } from './failure.ts';
 
@@ -27,7 +28,17 @@ export interface FileStats {
 /** A path after looking for its disk under a changed name. */
 export interface ResolvedPath {
   path: string;
+  /** Where more than its path was told: whether the source itself is there. */
   exists: boolean;
+  /** Another file of its name lies there. */
+  isOther?: true;
+  /** To be noted: the size of a file that is surely the source. */
+  bytes?: number;
+}
+
+interface AskedPaths {
+  paths: string[];
+  marks?: (SourceMark | null)[];
 }
 
 export type OpenResult = { ok: true } | Failure;
@@ -97,8 +108,15 @@ export const mediaChannels = {
   >().packing((filePath, offset, size) => ({ filePath, offset, size })),
   'stat-file': request<(filePath: string) => FileStamp | null>(),
   'get-file-stats': request<(filePath: string) => FileStats>(),
-  'resolve-media-paths': request<(paths: string[]) => ResolvedPath[]>(),
-  'check-files-exist': request<(paths: string[]) => boolean[]>().packing((paths) => ({ paths })),
+  'resolve-media-paths':
+    request<(paths: string[], marks?: (SourceMark | null)[]) => ResolvedPath[]>(),
+  'check-files-exist': request<
+    (paths: string[], marks?: (SourceMark | null)[]) => boolean[]
+  >().packing((paths, marks): AskedPaths => ({ paths, marks })),
+  /** Whether the files at these paths are the sources that they are marked as; null: nothing tells. */
+  'compare-sources': request<(files: SourceFile[]) => (boolean | null)[]>(),
+  /** Their user wants these files in place of the sources that they are marked as. */
+  'take-new-versions': request<(files: SourceFile[]) => void>(),
   'path-to-file-url': request<(filePath: string) => string>(),
   'open-folder': request<(path: string) => void>(),
   'open-file': request<(path: string) => void>(),

@@ -26,6 +26,7 @@ const clip = {
   name: text,
   tag: text,
   duration: number,
+  bytes: number,
   size: number,
   lastModified: number,
   moments: listOf(number),

@@ -5,6 +5,8 @@ export interface FootageFile {
   name: string;
   /** Seconds. */
   duration?: number;
+  /** Its size when it came into the project: by that and its length the file is known. */
+  bytes?: number;
   size?: number;
   /** Milliseconds since the epoch. */
   lastModified?: number;

@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import type { DesktopBridge } from '../../common/bridge/table.ts';
 import type { UploadResult } from '../../common/bridge/uploads.ts';
+import { isSource, type SourceFile } from '../../common/media/source.ts';
 import { settingsFrom } from '../../common/settings.ts';
 import { useSession } from '../../ui/service/session.ts';
 import { testToken } from './application.ts';
@@ -39,6 +40,16 @@ export const silence = ({ signal }: RequestInit): Promise<Response> =>
     signal?.addEventListener('abort', () => reject(signal.reason));
   });
 
+/** As the back-end compares them, by the lengths that it reads. */
+export const compareByLength =
+  (probe: DesktopBridge['probeDurations']): DesktopBridge['compareSources'] =>
+  async (files) => {
+    const { durationsByPath } = await probe(files.map(({ path }) => path));
+    return files.map((file: SourceFile) =>
+      isSource(file, { duration: durationsByPath[file.path] }),
+    );
+  };
+
 /** A signed-in page whose service and back-end answer at once; nothing leaves the test. */
 export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage => {
   const bridge = {
@@ -56,6 +67,7 @@ export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage =
       page.puts.push(filePath);
       return { ok: true };
     },
+    ...(methods.probeDurations && { compareSources: compareByLength(methods.probeDurations) }),
     ...methods,
   } as unknown as DesktopBridge;
   const page: CloudPage = {

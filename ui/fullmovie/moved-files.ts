@@ -7,7 +7,7 @@ import type {
   MulticamPart,
 } from '../../common/projects/full-movie-project.ts';
 import { findFilesBeside } from '../film/files-beside.ts';
-import { relinked } from '../media/relink.ts';
+import { relinked } from '../media/relinked.ts';
 import { foundSince, movesOf, noteMoved } from '../projects/library/moved-footage.ts';
 import { baseName } from '../shared/base-name.ts';
 import { mapSame } from '../shared/keep-identity.ts';

@@ -5,7 +5,7 @@ import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
 import { readMovie, type StoredMovie } from '../../common/projects/stored-movie.ts';
 import { useToastList } from '../kit/toasts.tsx';
-import { relinked } from '../media/relink.ts';
+import { relinked } from '../media/relinked.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { noteMoved } from '../projects/library/moved-footage.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';

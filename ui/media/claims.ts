@@ -1,11 +1,11 @@
+import type { SourceFile } from '../../common/media/source.ts';
+import { desktopBridge } from '../bridge.ts';
 import { baseName, folderOf } from '../shared/base-name.ts';
-import { haveSameLength } from '../shared/same-length.ts';
 
 /** Which of the files that are found belongs to which clip. */
 
-export interface OfflineClip {
+export interface OfflineClip extends SourceFile {
   id: number;
-  path: string;
   /** Seconds; 0 where nobody knows. */
   duration: number;
 }
@@ -14,23 +14,26 @@ export interface Claim {
   clip: OfflineClip;
   /** Where a file of that name is; the clip's own path when it is back there. */
   path: string;
+  /** Whether it is the clip's own file; null or absent: nothing tells. */
+  isSame?: boolean | null;
   /** How many folders above the file are called as they were. */
   sameFolders?: number;
 }
 
-const fits = ({ clip }: Claim, length: number, isAlone: boolean): boolean =>
-  haveSameLength(clip.duration, length) ?? isAlone;
+/** Has the files looked at that are claimed. */
+export const compareClaims = async (claims: Claim[]): Promise<Claim[]> => {
+  if (claims.length === 0) return claims;
+  const files = claims.map(({ clip: { bytes, duration }, path }) => ({ path, bytes, duration }));
+  const found = await desktopBridge()?.compareSources(files);
+  return claims.map((claim, index) => ({ ...claim, isSame: found?.[index] ?? null }));
+};
 
 /**
  * Cameras name the clips of every card alike, and the path is what tells them apart: no two clips
- * may get the same. Where several claim one, its length decides, then the folders it lies in; where
+ * may get the same. Where several claim one, the file itself decides, then the folders it lies in; where
  * they do not, none gets it.
  */
-export const grantClaims = (
-  claims: Claim[],
-  clips: OfflineClip[],
-  durations: Record<string, number>,
-): Map<number, string> => {
+export const grantClaims = (claims: Claim[], clips: OfflineClip[]): Map<number, string> => {
   const holders = new Map(clips.map(({ id, path }) => [path, id]));
   const claimed = new Map<string, Claim[]>();
   for (const claim of claims) {
@@ -40,9 +43,7 @@ export const grantClaims = (
   }
   const granted = new Map<number, string>();
   for (const [path, claimants] of claimed) {
-    const fitting = claimants.filter((claim) =>
-      fits(claim, durations[path] ?? 0, claimants.length === 1),
-    );
+    const fitting = claimants.filter(({ isSame }) => isSame ?? claimants.length === 1);
     const most = Math.max(...fitting.map(({ sameFolders = 0 }) => sameFolders));
     const nearest = fitting.filter(({ sameFolders = 0 }) => sameFolders === most);
     if (nearest.length === 1 && nearest[0]) granted.set(nearest[0].clip.id, path);
@@ -85,8 +86,24 @@ export const findClaims = async (
       .map((home) => below(home, baseName(path))),
   );
   const files = await existing(places.flat());
-  return clips.flatMap((clip, index) => {
-    const path = places[index]?.find((place) => files.has(place));
-    return path ? { clip, path, sameFolders: countSameFolders(clip.path, path) } : [];
-  });
+  const claims = await compareClaims(
+    clips.flatMap((clip, index) =>
+      (places[index] ?? [])
+        .filter((path) => files.has(path))
+        .map((path) => ({ clip, path, sameFolders: countSameFolders(clip.path, path) })),
+    ),
+  );
+  const byClip = new Map(clips.map(({ id }): [number, Claim[]] => [id, []]));
+  for (const claim of claims) byClip.get(claim.clip.id)?.push(claim);
+  const best = [...byClip.values()].flatMap(
+    (own) =>
+      own.find(({ isSame }) => isSame) ??
+      own.find(({ isSame }) => isSame !== false) ??
+      own[0] ??
+      [],
+  );
+  // In a folder of another wedding, what nobody knows is another's as well.
+  const isOthers =
+    best.every(({ isSame }) => !isSame) && best.some(({ isSame }) => isSame === false);
+  return isOthers ? best.map((claim) => ({ ...claim, isSame: false })) : best;
 };

@@ -3,7 +3,7 @@ import { desktopBridge } from '../bridge.ts';
 import { movedFolder } from '../shared/moved-folder.ts';
 import { safeLocalStorage } from '../shared/safe-local-storage.ts';
 import { readStored } from '../shared/stored-json.ts';
-import type { Claim, OfflineClip } from './claims.ts';
+import { type Claim, compareClaims, type OfflineClip } from './claims.ts';
 
 /** Where one film has found its footage again, the others of the wedding find theirs by themselves. */
 
@@ -53,12 +53,9 @@ export const noteFound = (moved: ReadonlyMap<string, string>): void => {
   foundFolders.setState({ moves });
 };
 
-/** Files that were moved say to the frame what they said before. */
-const SAME_FILE_SECONDS = 0.02;
-
 /**
  * Where clips that are away were found by other films. The next card has other clips under the same
- * names at the same place: a folder has the film's own if all that it could have of them is as long.
+ * names at the same place: a folder has the film's own if all that it could have of them is.
  */
 export const findInFoundFolders = async (clips: OfflineClip[]): Promise<Claim[]> => {
   const bridge = desktopBridge();
@@ -74,13 +71,10 @@ export const findInFoundFolders = async (clips: OfflineClip[]): Promise<Claim[]>
   const exist = await bridge.checkFilesExist(places);
   const there = new Set(places.filter((_path, index) => exist[index]));
   if (there.size === 0) return [];
-  const { durationsByPath = {} } = await bridge.probeDurations([...there]);
-  const isSame = ({ clip, path }: Claim) =>
-    clip.duration > 0 && Math.abs(clip.duration - (durationsByPath[path] ?? 0)) < SAME_FILE_SECONDS;
   const found = new Map<number, Claim>();
   for (const folder of tried) {
-    const claims = folder.filter(({ path }) => there.has(path));
-    if (!claims.every(isSame)) continue;
+    const claims = await compareClaims(folder.filter(({ path }) => there.has(path)));
+    if (!claims.every(({ isSame }) => isSame)) continue;
     for (const claim of claims) if (!found.has(claim.clip.id)) found.set(claim.clip.id, claim);
   }
   return [...found.values()];

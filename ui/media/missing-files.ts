@@ -1,14 +1,19 @@
+import { type AskedFile, askFor } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
 import { baseName } from '../shared/base-name.ts';
 import { inTime } from '../shared/in-time.ts';
 import { LONGEST_LOOK_MS } from './files-online.ts';
 
-/** The files among these that cannot be reached: all, where a drive does not answer. */
-export const missingFiles = async (paths: string[]): Promise<string[]> => {
+/**
+ * The files among these that cannot be reached, or have others of their names in their places: all,
+ * where a drive does not answer.
+ */
+export const missingFiles = async (files: readonly AskedFile[]): Promise<string[]> => {
   const bridge = desktopBridge();
-  if (!bridge || paths.length === 0) return [];
+  if (!bridge || files.length === 0) return [];
+  const [paths, marks] = askFor(files);
   // A look that fails says nothing of them.
-  const look = bridge.checkFilesExist(paths).catch(() => paths.map(() => true));
+  const look = bridge.checkFilesExist(paths, marks).catch(() => paths.map(() => true));
   const found = await inTime(look, LONGEST_LOOK_MS);
   return paths.filter((_, index) => !found?.[index]);
 };

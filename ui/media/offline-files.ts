@@ -1,4 +1,5 @@
 import type { ResolvedPath } from '../../common/bridge/media.ts';
+import { type AskedFile, askFor, pathOfAsked } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
 
 /**
@@ -18,7 +19,7 @@ export interface FileWatch {
 }
 
 interface Watcher {
-  paths(): string[];
+  files(): readonly AskedFile[];
   hear: Listener;
   /** What it does with the last answer is not done. */
   isBusy: boolean;
@@ -30,19 +31,27 @@ let soon: ReturnType<typeof setTimeout> | undefined;
 let isLooking = false;
 let isAskedAgain = false;
 
-const tell = async (watcher: Watcher, asked: string[], known: Map<string, ResolvedPath>) => {
-  const found = asked.flatMap((path) => known.get(path) ?? []);
+/** Films may know different files by one path. */
+const keyOf = (file: AskedFile): string =>
+  typeof file === 'string' ? file : `${file.path}\n${file.bytes ?? ''}\n${file.duration ?? ''}`;
+
+const tell = async (
+  watcher: Watcher,
+  asked: readonly AskedFile[],
+  known: Map<string, ResolvedPath>,
+) => {
+  const found = asked.flatMap((file) => known.get(keyOf(file)) ?? []);
   if (!watchers.has(watcher) || found.length !== asked.length) return;
   watcher.isBusy = true;
   try {
-    await watcher.hear(asked, found);
+    await watcher.hear(asked.map(pathOfAsked), found);
   } finally {
     watcher.isBusy = false;
   }
 };
 
-const whereAre = async (paths: string[]): Promise<ResolvedPath[] | undefined> =>
-  desktopBridge()?.resolveMediaPaths(paths);
+const whereAre = async (files: AskedFile[]): Promise<ResolvedPath[] | undefined> =>
+  desktopBridge()?.resolveMediaPaths(...askFor(files));
 
 const look = async (): Promise<void> => {
   if (isLooking) return;
@@ -50,15 +59,15 @@ const look = async (): Promise<void> => {
   isAskedAgain = false;
   const asked = [...watchers]
     .filter(({ isBusy }) => !isBusy)
-    .map((watcher) => ({ watcher, paths: watcher.paths() }));
-  const all = [...new Set(asked.flatMap(({ paths }) => paths))];
-  const found = all.length > 0 ? await whereAre(all).catch(() => []) : [];
+    .map((watcher) => ({ watcher, files: watcher.files() }));
+  const all = new Map(asked.flatMap(({ files }) => files).map((file) => [keyOf(file), file]));
+  const found = all.size > 0 ? await whereAre([...all.values()]).catch(() => []) : [];
   isLooking = false;
   if (isAskedAgain) lookSoon();
   // What is known stays until there is an answer.
-  if (found?.length !== all.length) return;
-  const known = new Map(all.map((path, index) => [path, found[index] as ResolvedPath]));
-  for (const { watcher, paths } of asked) void tell(watcher, paths, known);
+  if (found?.length !== all.size) return;
+  const known = new Map([...all.keys()].map((key, index) => [key, found[index] as ResolvedPath]));
+  for (const { watcher, files } of asked) void tell(watcher, files, known);
 };
 
 /** Several who ask in one go are answered together. */
@@ -69,8 +78,8 @@ const lookSoon = (): void => {
 };
 
 /** Has files looked for every few seconds and whenever the window gets the focus. */
-export const watchFiles = (paths: () => string[], hear: Listener): FileWatch => {
-  const watcher: Watcher = { paths, hear, isBusy: false };
+export const watchFiles = (files: () => readonly AskedFile[], hear: Listener): FileWatch => {
+  const watcher: Watcher = { files, hear, isBusy: false };
   watchers.add(watcher);
   if (!timer) {
     timer = setInterval(look, LOOK_EVERY_MS);
@@ -98,12 +107,16 @@ export const offlineOf = (asked: string[], found: ResolvedPath[]): string[] =>
 
 /** Tells which of the files are away whenever others are than those `told`, until it is stopped. */
 export const watchOfflineFiles = (
-  paths: () => string[],
+  files: () => readonly AskedFile[],
   onOffline: (offline: OfflineFiles) => void,
   told: OfflineFiles = new Set(),
 ): (() => void) => {
   let known = [...told].join('\n');
-  const wanted = () => [...new Set(paths())].filter(Boolean);
+  const wanted = () => {
+    const byPath = new Map(files().map((file) => [pathOfAsked(file), file]));
+    byPath.delete('');
+    return [...byPath.values()];
+  };
   return watchFiles(wanted, (asked, found) => {
     const offline = offlineOf(asked, found);
     if (offline.join('\n') === known) return;

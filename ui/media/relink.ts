@@ -1,23 +1,48 @@
-import { createStore } from 'zustand/vanilla';
+import type { SourceFile } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { counted } from '../shared/format.ts';
 import { chooseFolder } from './choose-folder.ts';
-import { findClaims, grantClaims } from './claims.ts';
+import { type Claim, findClaims, grantClaims } from './claims.ts';
 import { noteFound } from './found-folders.ts';
 import { missingFiles, offlineText } from './missing-files.ts';
+import { tellRelinked } from './relinked.ts';
 
-/** A file that is called offline somewhere, or whose drive is asked for. */
-export interface LostFile {
-  path: string;
-  /** Seconds, where they are known. */
-  duration?: number;
-}
+/** A file that is called offline somewhere, or whose drive is asked for, with what is noted of it. */
+export type LostFile = SourceFile;
 
-/** Where files lie that were just looked for, by where they were: all that is open follows. */
-export const relinked = createStore<{ moved: ReadonlyMap<string, string> }>(() => ({
-  moved: new Map(),
-}));
+/** All that is open follows, and films that are closed when they are opened. */
+const follow = (moved: ReadonlyMap<string, string>, files: readonly LostFile[]): void => {
+  tellRelinked(moved, files);
+  noteFound(moved);
+};
+
+const takeNewVersions = async (claims: Claim[]): Promise<void> => {
+  await desktopBridge()?.takeNewVersions(
+    claims.map(({ clip: { bytes, duration }, path }) => ({ path, bytes, duration })),
+  );
+  const isElsewhere = ({ clip, path }: Claim) => clip.path !== path;
+  follow(
+    new Map(claims.filter(isElsewhere).map(({ clip, path }) => [clip.path, path])),
+    claims.map(({ clip }) => clip),
+  );
+};
+
+/** Tells of files that were not taken; whoever has exported them anew may want them. */
+export const tellOthers = (claims: Claim[]): void => {
+  const others = claims.filter(({ isSame }) => isSame === false);
+  const { length } = others;
+  if (length === 0) return;
+  addToast({
+    message: `${length} of these files ${length === 1 ? 'is another' : 'are others'} of the same name.`,
+    type: 'error',
+    durationMs: Infinity,
+    action: {
+      label: length === 1 ? 'Use it anyway' : 'Use them anyway',
+      onClick: () => void takeNewVersions(others),
+    },
+  });
+};
 
 /** Looks for those of the files that are away in a folder that is asked for. */
 export const relinkFiles = async (files: readonly LostFile[]): Promise<void> => {
@@ -25,24 +50,22 @@ export const relinkFiles = async (files: readonly LostFile[]): Promise<void> => 
   const folder = await chooseFolder();
   if (!bridge || !folder) return;
   const byPath = new Map(files.map((file) => [file.path, file]));
-  const clips = [...byPath.values()].map(({ path, duration = 0 }, id) => ({ id, path, duration }));
-  const away = new Set(await missingFiles([...byPath.keys()]));
+  const clips = [...byPath.values()].map((file, id) => ({ duration: 0, ...file, id }));
+  const away = new Set(await missingFiles(clips));
   const lost = clips.filter(({ path }) => away.has(path));
   const claims = await findClaims(folder, lost, bridge.checkFilesExist);
-  const { durationsByPath } = await bridge.probeDurations(claims.map(({ path }) => path));
-  const granted = grantClaims(claims, clips, durationsByPath);
+  const granted = grantClaims(claims, clips);
   const moved = new Map(
     lost.flatMap(({ id, path }): [string, string][] => {
       const now = granted.get(id);
       return now ? [[path, now]] : [];
     }),
   );
-  const left = lost.length - moved.size;
+  tellOthers(claims);
+  const others = claims.filter(({ isSame }) => isSame === false);
+  const left = lost.length - moved.size - others.length;
   if (left > 0) addToast({ message: `${counted(left, 'file')} not found in that folder.` });
-  if (moved.size === 0) return;
-  relinked.setState({ moved });
-  // Films that are closed follow when they are opened.
-  noteFound(moved);
+  follow(moved, lost);
 };
 
 let offlineNotice: number | undefined;

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { missingFiles } from './missing-files.ts';
 import { watchOfflineFiles } from './offline-files.ts';
-import { relinked } from './relink.ts';
+import { relinked } from './relinked.ts';
 
 /** What is said of something that cannot be done. */
 interface Told {

@@ -3,7 +3,7 @@ import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { findFoundFiles, followFilesBeside } from '../film/files-beside.ts';
 import { followOtherWindows, foundFolders } from '../media/found-folders.ts';
-import { relinked } from '../media/relink.ts';
+import { relinked } from '../media/relinked.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { readPool } from './model/stored-pool.ts';
 import { useMediaPool } from './project.ts';

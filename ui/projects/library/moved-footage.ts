@@ -1,5 +1,5 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
-import { haveSameLength } from '../../shared/same-length.ts';
+import { isSource } from '../../../common/media/source.ts';
 
 /** Footage that was found elsewhere in one film, for all others of its wedding. */
 
@@ -23,12 +23,10 @@ const timeOf = ({ movedAt = 0 }: FootageFile): number => movedAt;
 
 /**
  * `found` is the file itself, which lay there once. Cameras name the clips of every card alike, and
- * the next card has others at the same place: their lengths tell them apart.
+ * the next card has others at the same place: the files tell them apart.
  */
 const isMoved = (file: FootageFile, found: FootageFile | undefined): found is FootageFile =>
-  found !== undefined &&
-  timeOf(found) > timeOf(file) &&
-  (haveSameLength(file.duration, found.duration) ?? true);
+  found !== undefined && timeOf(found) > timeOf(file) && isSource(file, found) !== false;
 
 /** The files that lay at a path once, by that path. */
 const movedFrom = (files: FootageFile[]): Map<string, FootageFile> => {

@@ -1,7 +1,7 @@
 import type { ReelProject } from '../../../common/projects/reel-project.ts';
 import { findFoundFiles } from '../../film/files-beside.ts';
 import { foundFolders } from '../../media/found-folders.ts';
-import { relinked } from '../../media/relink.ts';
+import { relinked } from '../../media/relinked.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { LocalReels } from './local-reels.ts';
 

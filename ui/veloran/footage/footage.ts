@@ -7,7 +7,7 @@ import type { FilmStore } from '../../film/saving.ts';
 import { grantClaims } from '../../media/claims.ts';
 import { findInFoundFolders, foundFolders } from '../../media/found-folders.ts';
 import { missingFiles } from '../../media/missing-files.ts';
-import { relinked } from '../../media/relink.ts';
+import { relinked } from '../../media/relinked.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
 import { movesOf, noteMoved } from '../../projects/library/moved-footage.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
@@ -135,7 +135,7 @@ export const createFootage = (
       .files.map(({ path, duration = 0 }, id) => ({ id, path, duration }));
     const away = new Set(await missingFiles(clips.map(pathOf)));
     const claims = await findInFoundFolders(clips.filter(({ path }) => away.has(path)));
-    const granted = grantClaims(claims, clips, {});
+    const granted = grantClaims(claims, clips);
     const moved = new Map([...granted].map(([id, path]) => [clips[id]?.path ?? path, path]));
     if (moved.size > 0) takeRelinked({ moved });
   };

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { isSource } from '../../../../common/media/source.ts';
 import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
 import { foundFolders } from '../../../media/found-folders.ts';
 import { createPool } from './pool.ts';
@@ -22,10 +23,11 @@ const resolve = (drives: Drives, path: string): string => {
 const openPool = (clips: Drives, drives: Drives = clips) => {
   const plugged = { drives, folder: null as string | null };
   openCloudPage({
-    resolveMediaPaths: async (paths) =>
-      paths.map((asked) => {
+    resolveMediaPaths: async (paths, marks = []) =>
+      paths.map((asked, place) => {
         const path = resolve(plugged.drives, asked);
-        return { path, exists: path in plugged.drives };
+        const isOther = isSource(marks[place] ?? {}, { duration: plugged.drives[path] }) === false;
+        return { path, exists: path in plugged.drives && !isOther };
       }),
     checkFilesExist: async (paths) =>
       paths.map((path) => Object.keys(plugged.drives).some((file) => file.startsWith(path))),
@@ -92,8 +94,8 @@ test('a film that was saved with one card does not take another one in its place
 });
 
 test.each<[string, Drives, string[]]>([
-  ['the clip of that length takes it', { '/new/C1.MP4': 25.4 }, [ONE, '/new/C1.MP4']],
-  ['a file of another length is nobody’s', { '/new/C1.MP4': 40 }, [ONE, TWO]],
+  ['the clip of that length takes it', { '/new/C1.MP4': 25.02 }, [ONE, '/new/C1.MP4']],
+  ['a file of another length is nobody’s', { '/new/C1.MP4': 25.4 }, [ONE, TWO]],
   ['without its length it stays open whose it is', { '/new/C1.MP4': 0 }, [ONE, TWO]],
 ])('one file in the chosen folder for two missing clips: %s', async (_case, now, expected) => {
   const { pool, paths, plug, relink } = openPool(BOTH);

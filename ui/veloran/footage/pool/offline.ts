@@ -1,9 +1,11 @@
 import type { ResolvedPath } from '../../../../common/bridge/media.ts';
+import { askFor } from '../../../../common/media/source.ts';
 import { desktopBridge } from '../../../bridge.ts';
 import { chooseFolder } from '../../../media/choose-folder.ts';
 import { type Claim, findClaims, grantClaims, type OfflineClip } from '../../../media/claims.ts';
 import { findInFoundFolders, noteFound } from '../../../media/found-folders.ts';
 import { watchFiles } from '../../../media/offline-files.ts';
+import { tellOthers } from '../../../media/relink.ts';
 import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
@@ -32,8 +34,6 @@ export const createOffline = <Clip extends OfflineClip>(
   state: OfflineState,
 ) => {
   const runs = createRuns();
-  /** Since the film was saved, other cards may have come to lie where its own were. */
-  let areCompared = false;
 
   const setOffline = (missing: number[]) => {
     const { offline } = state.getState();
@@ -42,11 +42,9 @@ export const createOffline = <Clip extends OfflineClip>(
   };
 
   /** Moves the clips to the claimed paths, as far as they are theirs; answers those that moved. */
-  const move = async (claims: Claim[], options?: { recordHistory: boolean }) => {
-    if (claims.length === 0) return new Map<number, string>();
-    const bridge = desktopBridge();
-    const probed = await bridge?.probeDurations([...new Set(claims.map(({ path }) => path))]);
-    const granted = grantClaims(claims, clips.getState(), probed?.durationsByPath ?? {});
+  const move = (claims: Claim[], options?: { recordHistory: boolean }): Map<number, string> => {
+    if (claims.length === 0) return new Map();
+    const granted = grantClaims(claims, clips.getState());
     const asked = new Map(claims.map(({ clip }) => [clip.id, clip.path]));
     setClips(
       (latest) =>
@@ -67,17 +65,14 @@ export const createOffline = <Clip extends OfflineClip>(
     if (asked.length === 0) return setOffline([]);
     if (!isSameList(pathsOf(asked), paths)) return;
     try {
-      // What was away may have come back as another card with the same names.
-      const { offline } = state.getState();
-      const there = asked.flatMap((clip, index) => {
-        const { path, exists } = found[index] ?? { path: '', exists: false };
-        const isKnown = areCompared && path === clip.path && !offline.has(clip.id);
-        return exists && !isKnown ? { clip, path } : [];
+      // Their disk may have another name now.
+      const elsewhere = asked.flatMap((clip, index) => {
+        const { path = clip.path, exists } = found[index] ?? {};
+        return exists && path !== clip.path ? { clip, path } : [];
       });
       const away = asked.filter((_clip, index) => !found[index]?.exists);
-      const claims = [...there, ...(await findInFoundFolders(away))];
-      const moved = await move(claims, { recordHistory: false });
-      areCompared = true;
+      const claims = [...elsewhere, ...(await findInFoundFolders(away))];
+      const moved = move(claims, { recordHistory: false });
       const claimed = new Set(claims.map(({ clip }) => clip.id));
       const missing = asked.filter(({ id }, index) =>
         claimed.has(id) ? !moved.has(id) : !found[index]?.exists,
@@ -89,9 +84,10 @@ export const createOffline = <Clip extends OfflineClip>(
   };
 
   const checkOfflineClips = async () => {
-    const paths = pathsOf(clips.getState());
+    const asked = askFor(clips.getState());
+    const [paths] = asked;
     const found = await desktopBridge()
-      ?.resolveMediaPaths(paths)
+      ?.resolveMediaPaths(...asked)
       .catch(() => null);
     if (found?.length === paths.length) await learn(paths, found);
   };
@@ -109,7 +105,8 @@ export const createOffline = <Clip extends OfflineClip>(
       const wanted = clips.getState().filter(({ id, path }) => offline.has(id) && path);
       try {
         const claims = await findClaims(chosen, wanted, bridge.checkFilesExist);
-        const moved = await move(claims);
+        const moved = move(claims);
+        tellOthers(claims);
         setOffline([...offline].filter((id) => !moved.has(id)));
       } catch {
         // What is known stays.
@@ -117,7 +114,7 @@ export const createOffline = <Clip extends OfflineClip>(
     },
 
     follow: () => {
-      const watch = watchFiles(() => pathsOf(clips.getState()), learn);
+      const watch = watchFiles(clips.getState, learn);
       let paths = pathsOf(clips.getState());
       const stop = clips.subscribe(() => {
         const now = pathsOf(clips.getState());

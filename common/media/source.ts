@@ -1,0 +1,64 @@
+/**
+ * What a recording or a song is known by, wherever it lies. Its name and place tell nothing: cameras
+ * count their files from one again, and folders of weddings are called alike.
+ */
+export interface SourceMark {
+  /** Its size when it came into the project; older records learn it. */
+  bytes?: number;
+  /** Seconds, to the frame. */
+  duration?: number;
+}
+
+export interface SourceFile extends SourceMark {
+  path: string;
+}
+
+/** For records that name files by their paths alone. */
+export type SourceNotes = Record<string, SourceMark>;
+
+/** Whoever knows no more than its path asks only whether some file is there. */
+export type AskedFile = string | SourceFile;
+
+/** The longest that pictures stand. */
+const FRAME_SECONDS = 0.05;
+
+/** Null: nobody knows both lengths. */
+export const haveSameLength = (length = 0, other = 0): boolean | null =>
+  length > 0 && other > 0 ? Math.abs(length - other) < FRAME_SECONDS : null;
+
+/** Whether a file is the source that was noted; null: what is known of them does not tell. */
+export const isSource = (noted: SourceMark, found: SourceMark): boolean | null =>
+  noted.bytes && found.bytes
+    ? noted.bytes === found.bytes
+    : haveSameLength(noted.duration, found.duration);
+
+export const pathOfAsked = (file: AskedFile): string =>
+  typeof file === 'string' ? file : file.path;
+
+/** The length is looked at only where no size was noted. */
+const markOf = (file: AskedFile): SourceMark | null => {
+  if (typeof file === 'string') return null;
+  const { bytes, duration } = file;
+  return bytes ? { bytes } : { duration };
+};
+
+/** As the back-end is asked for them. */
+export const askFor = (
+  files: readonly AskedFile[],
+): [paths: string[], marks?: (SourceMark | null)[]] => {
+  const marks = files.map(markOf);
+  const paths = files.map(pathOfAsked);
+  return marks.some(Boolean) ? [paths, marks] : [paths];
+};
+
+/** Files that are called by their paths, with what is noted of them. */
+export const withNotes = (
+  paths: readonly string[],
+  ...known: readonly (readonly SourceFile[])[]
+): SourceFile[] => {
+  const notes = new Map(known.flat().map((file) => [file.path, file]));
+  return paths.map((path) => {
+    const { bytes, duration } = notes.get(path) ?? {};
+    return { path, bytes, duration };
+  });
+};

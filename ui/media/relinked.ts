@@ -1,0 +1,52 @@
+import { createStore } from 'zustand/vanilla';
+import { isSource, type SourceFile, type SourceMark } from '../../common/media/source.ts';
+
+/** Files that were looked for and found elsewhere: all that is open follows, in all windows. */
+export interface Relinked {
+  /** Where they lie, by where they were. */
+  moved: ReadonlyMap<string, string>;
+  /** What they are known by, by where they were. */
+  marks: ReadonlyMap<string, SourceMark>;
+}
+
+const NOTHING: Relinked = { moved: new Map(), marks: new Map() };
+
+export const relinked = createStore<Relinked>(() => NOTHING);
+
+const CHANNEL = 'tovix.relinked';
+
+export const tellRelinked = (
+  moved: ReadonlyMap<string, string>,
+  files: readonly SourceFile[] = [],
+): void => {
+  if (moved.size === 0) return;
+  const marks = new Map(
+    files
+      .filter(({ path }) => moved.has(path))
+      .map(({ path, bytes, duration }) => [path, { bytes, duration }]),
+  );
+  const news: Relinked = { moved, marks };
+  const others = new BroadcastChannel(CHANNEL);
+  others.postMessage(news);
+  others.close();
+  relinked.setState(news);
+};
+
+/** The Studio has a window of its own. Until the returned function is called. */
+export const hearOtherWindows = (): (() => void) => {
+  const others = new BroadcastChannel(CHANNEL);
+  others.onmessage = ({ data }: MessageEvent<Relinked>) => relinked.setState(data);
+  return () => others.close();
+};
+
+/** What of it a film follows: by the same path it may know another source, which lies there. */
+export const movedFor = (
+  files: readonly SourceFile[],
+  { moved, marks }: Relinked,
+): ReadonlyMap<string, string> => {
+  const others = files.filter((file) => isSource(file, marks.get(file.path) ?? {}) === false);
+  if (others.length === 0) return moved;
+  const own = new Map(moved);
+  for (const { path } of others) own.delete(path);
+  return own;
+};
