@@ -56,9 +56,13 @@ export const withNotes = (
   paths: readonly string[],
   ...known: readonly (readonly SourceFile[])[]
 ): SourceFile[] => {
-  const notes = new Map(known.flat().map((file) => [file.path, file]));
-  return paths.map((path) => {
-    const { bytes, duration } = notes.get(path) ?? {};
-    return { path, bytes, duration };
-  });
+  const notes = new Map<string, SourceMark>();
+  for (const { path, bytes, duration } of known.flat()) {
+    const before = notes.get(path);
+    notes.set(path, {
+      bytes: bytes || before?.bytes,
+      duration: duration || before?.duration,
+    });
+  }
+  return paths.map((path) => ({ path, ...notes.get(path) }));
 };

@@ -4,6 +4,7 @@ import type { LiveChapterResult } from '../films/live-chapter.ts';
 import type { Review } from '../films/review.ts';
 import type { Section } from '../films/sections.ts';
 import type { Song } from '../films/songs.ts';
+import type { SourceNotes } from '../media/source.ts';
 import type { ProjectFile } from './project-file.ts';
 import type { StoredMovie } from './stored-movie.ts';
 
@@ -131,6 +132,8 @@ export interface FullMovieState {
   chapters?: FullMovieChapter[];
   /** The wedding's footage, as the chapters share it. */
   projectLibrary?: { files: FootageFile[]; sections: Section[] };
+  /** What the cameras' and recorders' files are known by. */
+  sources?: SourceNotes;
   cameras?: MulticamCamera[];
   /** What older projects call the files of the first and the second camera. */
   mainFiles?: string[];

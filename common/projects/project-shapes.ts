@@ -1,5 +1,6 @@
 import { flowShape, footage, sections, texts } from '../films/flow-shape.ts';
 import type { MadeFilm, MadeSong } from '../films/made-film.ts';
+import type { SourceMark } from '../media/source.ts';
 import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from '../shape.ts';
 import type {
   ChapterResult,
@@ -109,7 +110,10 @@ const chapters = listOf(
   ),
 );
 
+const sources = mapOf(recordOf<SourceMark>({ bytes: number, duration: number }));
+
 const movie = recordOf<StoredMovie>({
+  sources,
   chapters,
   projectLibrary: recordOf<NonNullable<FullMovieState['projectLibrary']>>(
     { files: footage, sections },

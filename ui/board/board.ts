@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SpokenMap } from '../../common/films/sound-map.ts';
+import { withNotes } from '../../common/media/source.ts';
 import { documentaryItemFiles } from '../documentary/model/edit.ts';
 import type { FirstRound } from '../film/first-round.ts';
 import type { KnownRates } from '../film/model/frame-rate-gate.ts';
@@ -177,14 +178,15 @@ export const createBoard = (parts: Parts): Board => {
       };
     },
     show: () => {
-      const paths = () => {
+      const files = () => {
         const { source, documentary: speeches } = shown.getState();
         const heard = speeches?.items.flatMap(documentaryItemFiles) ?? [];
-        return [...[...source.files.values()].map(({ path }) => path), ...heard];
+        const paths = [...source.files.values()].map(({ path }) => path);
+        return withNotes([...paths, ...heard], film.getState().files);
       };
       const stops = [
         followShortcuts({ ...changes, monitor, notice, canvas }),
-        watchOfflineFiles(paths, (away) => offline.setState(away, true), offline.getState()),
+        watchOfflineFiles(files, (away) => offline.setState(away, true), offline.getState()),
         prefetchCutPosters(shown),
         prefetchStoragePosters(film, shown),
         colors.follow(),

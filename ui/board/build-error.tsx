@@ -1,19 +1,18 @@
 import { X } from 'lucide-react';
 import { useStore } from 'zustand';
 import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
+import { withNotes } from '../../common/media/source.ts';
 import { Button, IconButton } from '../kit/controls.tsx';
-import type { LostFile } from '../media/relink.ts';
 import { RelinkButton } from '../media/relink-button.tsx';
-import { useBoard } from './context.ts';
+import { useBoard, useFilm } from './context.ts';
 import { useLostFiles } from './lost-files.ts';
-
-const lostFiles = (files: string[] = []): LostFile[] => files.map((path) => ({ path }));
 
 /** Why the last film could not be built, and what to do about it. */
 export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => void }) => {
   const { build } = useBoard();
   const error = useStore(build.state, (state) => state.error);
   const lost = useLostFiles();
+  const files = useFilm((film) => film.files);
   if (!error) return null;
   const adjust = () => {
     build.dismissError();
@@ -24,7 +23,9 @@ export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => vo
       <div>
         <p>
           {error.message}{' '}
-          <RelinkButton files={error.message === SOURCES_AWAY ? lost : lostFiles(error.files)} />
+          <RelinkButton
+            files={error.message === SOURCES_AWAY ? lost : withNotes(error.files ?? [], files)}
+          />
         </p>
         {error.detail && <small>{error.detail}</small>}
       </div>

@@ -1,17 +1,26 @@
+import { type AskedFile, askFor, pathOfAsked } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
 import type { OfflineClip } from '../media/claims.ts';
 import { findInFoundFolders, foundFolders } from '../media/found-folders.ts';
 import { watchOfflineFiles } from '../media/offline-files.ts';
 import { placesBeside } from './model/moved-files.ts';
 
-/** A wedding's folder moves as a whole: where those of the files are that went away with others. */
+/**
+ * A wedding's folder moves as a whole: where those of the files are that went away with others. Another
+ * card may lie in their old places, or in the new ones.
+ */
 export const findFilesBeside = async (
-  paths: string[],
+  files: readonly AskedFile[],
   moved: ReadonlyMap<string, string>,
 ): Promise<Map<string, string>> => {
-  const places = placesBeside(moved, paths);
+  const known = new Map(files.map((file) => [pathOfAsked(file), file]));
+  const places = placesBeside(moved, [...known.keys()]);
+  const asked = places.flatMap((both) => {
+    const file = known.get(both[0]);
+    return both.map((path) => (typeof file === 'object' ? { ...file, path } : path));
+  });
   const there = await desktopBridge()
-    ?.checkFilesExist(places.flat())
+    ?.checkFilesExist(...askFor(asked))
     .catch(() => null);
   return new Map(places.filter((_place, at) => there?.[at * 2] === false && there[at * 2 + 1]));
 };
@@ -26,7 +35,7 @@ export const findFoundFiles = async (
   const isOfFilm = (folders: string[]) =>
     paths.some((path) => folders.some((folder) => path.startsWith(folder)));
   if (!moves.some(isOfFilm)) return new Map();
-  const there = await desktopBridge()?.checkFilesExist(paths);
+  const there = await desktopBridge()?.checkFilesExist(...askFor(clips));
   const claims = await findInFoundFolders(clips.filter((_clip, index) => !there?.[index]));
   const moved = new Map(claims.map(({ clip, path }) => [clip.path, path]));
   const now = paths.map((path) => moved.get(path) ?? path);

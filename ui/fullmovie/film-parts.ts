@@ -1,6 +1,7 @@
 import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
 import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import { driveName } from '../../common/media/drive-name.ts';
+import { askFor, type SourceFile } from '../../common/media/source.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { allFilesOnline, LONGEST_LOOK_MS } from '../media/files-online.ts';
@@ -9,6 +10,7 @@ import { type ChapterReport, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { FilmWork, FullFilm } from './model/hand-over.ts';
 import type { Movie } from './movie.ts';
+import { sourcesIn } from './sources.ts';
 
 /** The films of which the whole movie is made: those that are there, and those to be made first. */
 
@@ -21,16 +23,16 @@ export interface FilmPart {
   missing?: MissingFilm;
 }
 
-const isOnline = (files: (string | { path: string })[]): Promise<boolean> =>
-  allFilesOnline(files, desktopBridge()?.checkFilesExist);
+type FindSources = (paths: string[]) => SourceFile[];
 
-const recordingsOf = async ({ name = '', live }: FullMovieChapter): Promise<ChapterFilm[]> => {
+const recordingsOf = async (
+  { name = '', live }: FullMovieChapter,
+  find: FindSources,
+): Promise<ChapterFilm[]> => {
   const files = liveSourceFiles(live?.result);
-  if (!(await isOnline(files)))
-    throw new FilesAway(
-      files.map(({ path }) => path),
-      name,
-    );
+  const sources = find(files.map(({ path }) => path));
+  if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
+    throw new FilesAway(sources, name);
   return files.map(({ path, duration }, index) => ({
     name: `${name} ${index + 1}`,
     path,
@@ -68,15 +70,22 @@ const whenTold = async (
   return find();
 };
 
+type Parts = Pick<Movie, 'reports' | 'record'>;
+
+const sourcesNow =
+  ({ record }: Parts): FindSources =>
+  (paths) =>
+    sourcesIn(record.getState(), paths);
+
 const partOf = async (
-  movie: Pick<Movie, 'reports'>,
+  movie: Parts,
   chapter: FullMovieChapter,
   { hold }: Holding,
 ): Promise<FilmPart> => {
   const { name = '', live } = chapter;
   const isLive = chapterMode(chapter) === 'live';
   if (isLive && liveSourceFiles(live?.result).length > 0)
-    return { name, films: await recordingsOf(chapter) };
+    return { name, films: await recordingsOf(chapter, sourcesNow(movie)) };
   const known = reportOf(movie.reports.getState(), chapter);
   const { monitor, timeline } = known.monitor ? known : await whenTold(movie, chapter);
   const found = await monitor?.findFullFilm?.();
@@ -100,33 +109,35 @@ const awayText = (paths: string[], chapters: string): string => {
 
 /** What is asked for is asked for only until these files are there. */
 export class FilesAway extends Error {
-  readonly files: string[];
+  readonly files: SourceFile[];
 
-  constructor(files: string[], chapters: string) {
-    super(awayText(files, chapters));
+  constructor(files: SourceFile[], chapters: string) {
+    super(
+      awayText(
+        files.map(({ path }) => path),
+        chapters,
+      ),
+    );
     this.files = files;
   }
 }
 
-const assertOriginals = async (parts: FilmPart[]): Promise<void> => {
+const assertOriginals = async (parts: FilmPart[], find: FindSources): Promise<void> => {
   const needed = parts.flatMap(({ name, missing }) =>
-    (missing?.sources ?? []).map((path) => ({ path, name })),
+    find(missing?.sources ?? []).map((file) => ({ ...file, name })),
   );
   if (needed.length === 0) return;
-  const look = desktopBridge()?.checkFilesExist(needed.map(({ path }) => path));
+  const look = desktopBridge()?.checkFilesExist(...askFor(needed));
   const found = await inTime(Promise.resolve(look), LONGEST_LOOK_MS).catch(() => null);
   const away = needed.filter((_, index) => found?.[index] !== true);
   if (away.length === 0) return;
   const names = [...new Set(away.map(({ name }) => name))];
-  throw new FilesAway(
-    away.map(({ path }) => path),
-    names.join(' and '),
-  );
+  throw new FilesAway(away, names.join(' and '));
 };
 
 /** Throws what stands in the way of a film of all these chapters, before anything is made. */
 export const findParts = async (
-  movie: Pick<Movie, 'reports'>,
+  movie: Parts,
   chapters: FullMovieChapter[],
   holding: Holding,
 ): Promise<FilmPart[]> => {
@@ -135,7 +146,7 @@ export const findParts = async (
   const without = parts.filter(({ films }) => films.length === 0).map(({ name }) => name);
   if (without.length > 0) throw new Error(`Prepare ${without.join(', ')} first.`);
   if (parts.length === 0) throw new Error('Finish at least one chapter first.');
-  await assertOriginals(parts);
+  await assertOriginals(parts, sourcesNow(movie));
   return parts;
 };
 

@@ -13,6 +13,7 @@ import {
 } from './model/chapter-status.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import type { MovieScreen } from './movie.ts';
+import { sourcesIn } from './sources.ts';
 
 type Reports = Record<string, ChapterReport | undefined>;
 
@@ -72,7 +73,7 @@ export const createGenerate = ({ record, reports, screen, save }: Parts) => {
     const { ceremony } = record.getState();
     const check = desktopBridge()?.checkFilesExist;
     for (const chapter of chapters) {
-      const files = sourceFilesOf(chapter, ceremony);
+      const files = sourcesIn(record.getState(), sourceFilesOf(chapter, ceremony));
       if (files.length === 0 || (await allFilesOnline(files, check))) continue;
       const message = `${chapter.name}: connect the drive with the original files.`;
       screen.setState({ awaited: { message, chapterId: chapter.id } });

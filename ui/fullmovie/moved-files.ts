@@ -1,21 +1,16 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { FootageFile } from '../../common/films/footage.ts';
 import { mapTexts } from '../../common/map-texts.ts';
-import type {
-  LivePart,
-  MulticamCamera,
-  MulticamPart,
-} from '../../common/projects/full-movie-project.ts';
+import type { LivePart, MulticamPart } from '../../common/projects/full-movie-project.ts';
 import { findFilesBeside } from '../film/files-beside.ts';
-import { relinked } from '../media/relinked.ts';
+import { movedFor, relinked, tellRelinked } from '../media/relinked.ts';
 import { foundSince, movesOf, noteMoved } from '../projects/library/moved-footage.ts';
-import { baseName } from '../shared/base-name.ts';
 import { mapSame } from '../shared/keep-identity.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { findDoubles, joinDoubles } from './doubled-clips.ts';
 import { withFootage, withMovedFiles } from './live/footage-rules.ts';
 import { sourceFilesOf } from './model/chapter-status.ts';
 import type { MovieRecord } from './model/movie-record.ts';
+import { recordingsOf, sourcesIn } from './sources.ts';
 import { followWedding, weddingFootage } from './wedding-footage.ts';
 
 /**
@@ -24,26 +19,6 @@ import { followWedding, weddingFootage } from './wedding-footage.ts';
  */
 
 type Moved = ReadonlyMap<string, string>;
-
-const asFile = (path: string): FootageFile => ({ path, name: baseName(path) });
-
-const filmedBy = ({ files, footage = [] }: MulticamCamera): FootageFile[] => {
-  const known = new Map(footage.map((file) => [file.path, file]));
-  return files.map((path) => known.get(path) ?? asFile(path));
-};
-
-const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[] => [
-  ...[ceremony, ...chapters.map(({ multicam }) => multicam)].flatMap((cut) => [
-    ...(cut?.cameras ?? []).flatMap(filmedBy),
-    ...(cut?.recorderFiles ?? []).map(asFile),
-  ]),
-  ...chapters.flatMap(({ multicam, live }) => [
-    // What was taken out of the cameras stays out.
-    ...(multicam?.sharedOfferedPaths ?? []).map(asFile),
-    ...(live?.footage ?? []),
-    ...(live?.recorders ?? []).map(asFile),
-  ]),
-];
 
 /** A finished film is as good as before: all that it calls by path follows. */
 const follow = <Part>(part: Part, moved: Moved): Part =>
@@ -84,6 +59,7 @@ const withMovedFootage = (live: LivePart, moved: Moved): LivePart => {
 
 const withMoved = (movie: MovieRecord, moved: Moved): MovieRecord => ({
   ...movie,
+  sources: follow(movie.sources, moved),
   ceremony: follow(withoutDoubles(movie.ceremony, moved), moved),
   chapters: mapSame(movie.chapters, (chapter) => {
     const multicam = follow(withoutDoubles(chapter.multicam, moved), moved);
@@ -111,8 +87,8 @@ const joinDoubled = async (record: StoreApi<MovieRecord>): Promise<void> => {
 const relinkBeside = async (record: StoreApi<MovieRecord>, moved: Moved): Promise<void> => {
   const { chapters, ceremony } = record.getState();
   const paths = chapters.flatMap((chapter) => sourceFilesOf(chapter, ceremony));
-  const beside = await findFilesBeside(paths, moved);
-  if (beside.size > 0) relinked.setState({ moved: beside });
+  const files = sourcesIn(record.getState(), paths);
+  tellRelinked(await findFilesBeside(files, moved), files);
 };
 
 /** The same for what lay beside it, until the returned function is called. */
@@ -124,7 +100,7 @@ export const followMovedFiles = (record: StoreApi<MovieRecord>): (() => void) =>
     const paths = recordingsOf(record.getState()).map(({ path }) => path);
     const moves = movesOf(weddingFootage(record.getState()).files);
     if (moves.size === 0) return;
-    const beside = await findFilesBeside(paths, moves);
+    const beside = await findFilesBeside(sourcesIn(record.getState(), paths), moves);
     if (still() && beside.size > 0) record.setState((movie) => withMoved(movie, beside));
   };
   // The movie is seen before all its footage is looked through.
@@ -133,7 +109,9 @@ export const followMovedFiles = (record: StoreApi<MovieRecord>): (() => void) =>
     void joinDoubled(record);
   });
   const stop = followWedding(record, () => void take());
-  const stopRelinking = relinked.subscribe(({ moved }) => {
+  const stopRelinking = relinked.subscribe((news) => {
+    const movie = record.getState();
+    const moved = movedFor(sourcesIn(movie, [...news.moved.keys()]), news);
     record.setState((movie) => withMoved(movie, moved));
     void relinkBeside(record, moved);
   });

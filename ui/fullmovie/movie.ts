@@ -13,6 +13,7 @@ import { createUploadTotal } from './model/run-report.ts';
 import { followMovedFiles } from './moved-files.ts';
 import type { SaveExtra } from './saving.ts';
 import { createSharing, type Sharing } from './sharing.ts';
+import { followSources } from './sources.ts';
 
 /** What the screen shows beside the movie itself. */
 export interface MovieScreen {
@@ -163,7 +164,7 @@ export const createMovie = (parts: MovieParts): Movie => {
     open: () => {
       isLeft = false;
       saving.begin();
-      const stops = [sharing.follow(), followMovedFiles(record)];
+      const stops = [sharing.follow(), followMovedFiles(record), followSources(record)];
       return () => {
         isLeft = true;
         for (const stop of stops) stop();

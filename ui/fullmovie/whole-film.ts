@@ -31,6 +31,7 @@ import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
 import type { Movie } from './movie.ts';
 import { filesOfPlan, findCutJob, loadCutPlan, UNHEARD } from './multicam/cut-plan.ts';
+import { sourcesIn } from './sources.ts';
 import { tellIfTimelineWaits } from './timeline-waits.ts';
 
 interface State {
@@ -120,9 +121,12 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
   };
 
   const whileTold = (message: string, next = '') => ({
+    of: movie.projectId,
     isTold: () => screen.getState().message === message,
     takeBack: () => screen.setState({ message: next }),
   });
+
+  const known = (paths: string[]) => sourcesIn(record.getState(), paths);
 
   const end = async (): Promise<void> => {
     movieExports.setState({ [movie.projectId]: undefined });
@@ -245,7 +249,11 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         else if (message === UNHEARD) whileSilent(whileTold(message));
         // Its user may have been elsewhere while it stopped.
         else
-          void whileAnyAway({ error: message, files: needed, ...whileTold(message, DRIVE_BACK) });
+          void whileAnyAway({
+            error: message,
+            files: known(needed),
+            ...whileTold(message, DRIVE_BACK),
+          });
         if (!own.isSeen())
           addToast({
             ...{ message: `The full movie was not exported: ${message}`, type: 'error' },
@@ -308,7 +316,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         const message = errorMessage(error);
         screen.setState({ message });
         if (message === UNHEARD) whileSilent(whileTold(message));
-        else void whileAnyAway({ error: message, files: needed, ...whileTold(message) });
+        else void whileAnyAway({ error: message, files: known(needed), ...whileTold(message) });
       } finally {
         if (still()) state.setState({ isBuildingTimeline: false });
       }

@@ -1,6 +1,7 @@
 import type { ResolvedPath } from '../../common/bridge/media.ts';
-import { type AskedFile, askFor, pathOfAsked } from '../../common/media/source.ts';
+import { type AskedFile, askFor, pathOfAsked, type SourceFile } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
+import { mapSame } from '../shared/keep-identity.ts';
 
 /**
  * Whether footage and songs are there, for all who show them: drives come and go. However many ask,
@@ -97,6 +98,24 @@ export const watchFiles = (files: () => readonly AskedFile[], hear: Listener): F
       window.removeEventListener('focus', lookSoon);
     },
   };
+};
+
+/** Files with the sizes that were found out: from then on others of their names are told from them. */
+export const withSizes = <File extends SourceFile>(
+  files: File[],
+  asked: string[],
+  found: ResolvedPath[],
+): File[] => {
+  const sizes = new Map(
+    found.flatMap(({ path, bytes }, index) =>
+      bytes && path === asked[index] ? [[path, bytes] as const] : [],
+    ),
+  );
+  if (sizes.size === 0) return files;
+  return mapSame(files, (file) => {
+    const bytes = file.bytes || sizes.get(file.path);
+    return bytes === file.bytes ? file : { ...file, bytes };
+  });
 };
 
 type OfflineFiles = ReadonlySet<string>;

@@ -4,18 +4,15 @@ import { useStore } from 'zustand';
 import { type LostFile, relinkFiles } from './relink.ts';
 import { awaited } from './while-away.ts';
 
-/** Those whose drive the page asks for at the moment. */
-const useAwaited = (): LostFile[] => {
-  const { files } = useStore(awaited);
-  return files.map((path) => ({ path }));
-};
+interface Props {
+  files?: readonly LostFile[];
+  /** Without `files` it is for all that this film asks for at the moment. */
+  of?: unknown;
+}
 
-/**
- * Beside whatever calls files offline or asks for their drive: they may lie elsewhere by now. Without
- * `files` it is for all that the page asks for.
- */
-export const RelinkButton = ({ files }: { files?: readonly LostFile[] }) => {
-  const asked = useAwaited();
+/** Beside whatever calls files offline or asks for their drive: they may lie elsewhere by now. */
+export const RelinkButton = ({ files, of }: Props) => {
+  const asked = useStore(awaited).asked.flatMap((one) => (one.of === of ? one.files : []));
   const [isLooking, setIsLooking] = useState(false);
   const lost = files ?? asked;
   if (lost.length === 0) return null;

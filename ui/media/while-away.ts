@@ -1,33 +1,39 @@
 import { createStore } from 'zustand/vanilla';
+import { type AskedFile, pathOfAsked, type SourceFile } from '../../common/media/source.ts';
 import { missingFiles } from './missing-files.ts';
 import { watchOfflineFiles } from './offline-files.ts';
-import { relinked } from './relinked.ts';
+import { movedFor, relinked } from './relinked.ts';
 
 /** What is said of something that cannot be done. */
 interface Told {
+  /** The film that it is said of, as whoever shows it calls that: its project's id, or a store. */
+  of: unknown;
   /** What it needs. */
-  files: string[];
+  files: readonly AskedFile[];
   isTold: () => boolean;
   takeBack: () => void;
 }
 
-const asked = new Set<Told>();
+interface Asked {
+  of: unknown;
+  files: readonly SourceFile[];
+}
 
-/** All files that the page asks for at the moment. */
-export const awaited = createStore<{ files: string[] }>(() => ({ files: [] }));
+/** The files that the page asks for at the moment. */
+export const awaited = createStore<{ asked: readonly Asked[] }>(() => ({ asked: [] }));
 
-const noteAsked = () =>
-  awaited.setState({ files: [...new Set([...asked].flatMap(({ files }) => files))] });
+const asSource = (file: AskedFile): SourceFile =>
+  typeof file === 'string' ? { path: file } : file;
 
 /** Whoever has connected a drive is not asked for it any more: that is taken back once all files are there. */
-export const whileAway = (told: Told): void => {
-  const { isTold, takeBack } = told;
-  let { files } = told;
-  asked.add(told);
-  noteAsked();
+export const whileAway = ({ of, isTold, takeBack, ...told }: Told): void => {
+  let files = told.files.map(asSource);
+  const own: Asked = { of, files };
+  awaited.setState(({ asked }) => ({ asked: [...asked, own] }));
   // What lies elsewhere by now never comes back to where it was.
-  const stopFollowing = relinked.subscribe(({ moved }) => {
-    files = files.filter((path) => !moved.has(path));
+  const stopFollowing = relinked.subscribe((news) => {
+    const moved = movedFor(files, news);
+    files = files.filter(({ path }) => !moved.has(path));
   });
   const stop = watchOfflineFiles(
     () => (isTold() ? files : []),
@@ -35,11 +41,10 @@ export const whileAway = (told: Told): void => {
       if (size > 0) return;
       stop();
       stopFollowing();
-      asked.delete(told);
-      noteAsked();
+      awaited.setState(({ asked }) => ({ asked: asked.filter((one) => one !== own) }));
       if (isTold()) takeBack();
     },
-    new Set(files),
+    new Set(files.map(({ path }) => path)),
   );
 };
 
@@ -52,6 +57,7 @@ export const whileAnyAway = async ({
   ...told
 }: Told & { error?: string }): Promise<void> => {
   const isAsked = ASKS_FOR_DRIVE.test(error);
-  const files = isAsked ? told.files : await missingFiles(told.files);
+  const away = new Set(isAsked ? told.files.map(pathOfAsked) : await missingFiles(told.files));
+  const files = told.files.filter((file) => away.has(pathOfAsked(file)));
   if (files.length > 0) whileAway({ ...told, files });
 };

@@ -24,11 +24,13 @@ export const followLostSources = ({ film, firstRound, build }: Parts): (() => vo
 
   const waitForSources = (): (() => void) => {
     let count = 0;
-    const paths = () => film.getState().files.map(({ path }) => path);
-    return watchOfflineFiles(paths, ({ size }) => {
-      if (size < count) goOn();
-      count = size;
-    });
+    return watchOfflineFiles(
+      () => film.getState().files,
+      ({ size }) => {
+        if (size < count) goOn();
+        count = size;
+      },
+    );
   };
 
   let told: BuildError | null = null;
@@ -37,6 +39,7 @@ export const followLostSources = ({ film, firstRound, build }: Parts): (() => vo
     const { error } = build.state.getState();
     if (error !== told && error?.files?.length)
       whileAway({
+        of: film,
         files: error.files,
         isTold: () => build.state.getState().error === error,
         takeBack: goOn,

@@ -12,7 +12,8 @@ const RELOAD_AFTER_MS = 700;
 
 /** Makes the film of a round again, whose file is gone. */
 const LostFilm = ({ round, onFound }: { round: DraftRound; onFound: () => void }) => {
-  const { prepareMovie } = useBoard();
+  const board = useBoard();
+  const { prepareMovie } = board;
   const [error, setError] = useState('');
   const [status, setStatus] = useState('Preparing the film…');
   const tell = useEffectEvent((outcome: BuildOutcome) =>
@@ -24,7 +25,7 @@ const LostFilm = ({ round, onFound }: { round: DraftRound; onFound: () => void }
   }, [error, prepareMovie]);
   const waitForSources = useEffectEvent((isTold: () => boolean) => {
     const files = [round.songPath ?? '', ...round.picks.map(({ file }) => file)].filter(Boolean);
-    void whileAnyAway({ files, isTold, takeBack: () => setError('') });
+    void whileAnyAway({ of: board, files, isTold, takeBack: () => setError('') });
   });
   useEffect(() => {
     let isTold = error !== '';

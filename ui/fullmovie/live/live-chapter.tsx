@@ -148,6 +148,7 @@ const FinishedView = ({ live, name }: { live: Live; name: string }) => {
 };
 
 const Page = ({ live, name }: { live: Live; name: string }) => {
+  const { projectId } = useMovie();
   const { isPreparing, error } = useStore(live.preparing.state);
   const hasResult = useStore(live.part, ({ result }) => Boolean(result));
   const warning = useStore(live.part, ({ result }) => result?.syncWarning);
@@ -166,7 +167,7 @@ const Page = ({ live, name }: { live: Live; name: string }) => {
         (text) =>
           text && (
             <p key={text} className="hm-file-error" role="alert">
-              {text} <RelinkButton />
+              {text} <RelinkButton of={projectId} />
             </p>
           ),
       )}

@@ -6,6 +6,7 @@ import { allFilesOnline } from '../../media/files-online.ts';
 import { whileAnyAway } from '../../media/while-away.ts';
 import type { FilmWork, FullFilm } from '../model/hand-over.ts';
 import { DRIVE_AWAY } from '../monitor/chapter-monitor.ts';
+import { sourcesIn } from '../sources.ts';
 import { neededFiles, prepareLive, renderLive } from './chapter-work.ts';
 import { filmedIn, pathsOf } from './footage-rules.ts';
 import type { LiveHost } from './host.ts';
@@ -40,10 +41,11 @@ export interface Preparing {
   fail(error: string, files?: string[], onBack?: () => void): void;
 }
 
-const isOnline = (paths: string[]): Promise<boolean> =>
-  allFilesOnline(paths, desktopBridge()?.checkFilesExist);
+export const createPreparing = ({ part, change, movie }: LiveHost): Preparing => {
+  const known = (paths: string[]) => sourcesIn(movie.record.getState(), paths);
+  const isOnline = (paths: string[]): Promise<boolean> =>
+    allFilesOnline(known(paths), desktopBridge()?.checkFilesExist);
 
-export const createPreparing = ({ part, change }: LiveHost): Preparing => {
   const state = createStore<LiveWork>(() => ({ isPreparing: false, pct: 0, error: '' }));
   let work = new AbortController();
   const tell = (pct: number) => state.setState({ pct });
@@ -55,7 +57,7 @@ export const createPreparing = ({ part, change }: LiveHost): Preparing => {
       state.setState({ error: '' });
       onBack?.();
     };
-    void whileAnyAway({ error, files, isTold, takeBack });
+    void whileAnyAway({ of: movie.projectId, error, files: known(files), isTold, takeBack });
   };
 
   /** While the chapter shows how far it is; null: it was cancelled. */

@@ -3,6 +3,7 @@ import { liveSourceFiles } from '../../../common/films/live-source-plan.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { DRIVE_AWAY } from '../monitor/chapter-monitor.ts';
+import { sourcesIn } from '../sources.ts';
 import type { LiveExports } from './exports.ts';
 import type { LiveHost } from './host.ts';
 import { MOST_FILES, type Preparing } from './preparing.ts';
@@ -53,13 +54,13 @@ const followFilm = ({ host, preparing, exports }: Parts): (() => void) => {
     const still = runs.begin();
     if (!result) return onMonitor(null);
     const sources = liveSourceFiles(result);
-    const sourceFiles = sources.map(({ path }) => path);
-    const played = sources.length > 0 ? sourceFiles : [result.moviePath ?? ''];
+    const paths = sources.map(({ path }) => path);
+    const sourceFiles = sourcesIn(movie.record.getState(), paths);
+    const played = sources.length > 0 ? paths : [result.moviePath ?? ''];
     const urls = (await Promise.all(played.map(resolveMediaUrl))).filter((url) => url !== null);
     if (!still()) return;
     const isWhole = urls.length === played.length;
-    if (!isWhole && sources.length > 0)
-      preparing.fail(DRIVE_AWAY, sourceFiles, () => void tell(told));
+    if (!isWhole && sources.length > 0) preparing.fail(DRIVE_AWAY, paths, () => void tell(told));
     onMonitor({
       ...{ id, name: name(), duration: result.duration },
       videoUrl: isWhole ? urls[0] : null,

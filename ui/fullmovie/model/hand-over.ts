@@ -1,5 +1,6 @@
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { SourceFile } from '../../../common/media/source.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 
 /** What a chapter's panel gives to the screen that holds it. */
@@ -62,7 +63,7 @@ export interface ChapterMonitorEntry {
   videoUrl?: string | null;
   /** Whole recordings, one after another; the first is the `videoUrl`. */
   sourceUrls?: string[];
-  sourceFiles?: string[];
+  sourceFiles?: SourceFile[];
   /** Seconds. */
   sourceDurations?: number[];
   duration?: number;

@@ -1,3 +1,4 @@
+import type { SourceNotes } from '../../../common/media/source.ts';
 import type {
   ChapterResult,
   CutInputs,
@@ -43,6 +44,8 @@ export interface MovieRecord {
   /** The highlights film whose footage is this movie's. */
   sharedHighlightsId: string | null;
   library: NonNullable<FullMovieState['projectLibrary']>;
+  /** Of the recordings that are called by their paths alone. */
+  sources: SourceNotes;
   ceremony: Ceremony;
 }
 
@@ -91,6 +94,7 @@ export const restoreMovie = (
     viewedChapterId: chapters.some(({ id }) => id === viewedId) ? viewedId : null,
     sharedHighlightsId: stored.sharedHighlightsId ?? null,
     library: stored.projectLibrary ?? { files: [], sections: [] },
+    sources: stored.sources ?? {},
     ceremony: restoreCeremony(stored),
   };
 };

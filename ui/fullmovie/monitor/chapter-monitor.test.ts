@@ -14,7 +14,7 @@ test('a click while the drive wakes up counts once, and for its own chapter alon
   const media = { paused: true, currentTime: 0, play: vi.fn(async () => {}), pause: vi.fn() };
   player.attach(media);
   const click = (id: string) =>
-    playOrPause({ id, name: id, sourceFiles: ['/a.mp4'], videoUrl: 'media:a' });
+    playOrPause({ id, name: id, sourceFiles: [{ path: '/a.mp4' }], videoUrl: 'media:a' });
   const wake = async (clicks: Promise<void>[]) => {
     for (const answer of waking.splice(0)) answer();
     await Promise.all(clicks);

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { SourceFile } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { createMonitorPlace, type MonitorPlace } from '../../kit/monitor/monitor-place.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
@@ -64,10 +65,11 @@ export const createChapterMonitor = (): ChapterMonitor => {
     turn({ isOpen: false });
   };
 
-  const missDrive = (files: string[]): void => {
+  const missDrive = (files: SourceFile[]): void => {
     state.setState({ error: DRIVE_AWAY });
     const { selectedId } = state.getState();
     whileAway({
+      of: state,
       files,
       isTold: () => {
         const now = state.getState();

@@ -108,7 +108,7 @@ export const ChapterMonitorWindow = ({ monitor, entry }: Props) => {
       {entry && <Picture monitor={monitor} entry={entry} />}
       {error && (
         <p className="hm-monitor-error" role="status">
-          {error} <RelinkButton />
+          {error} <RelinkButton of={monitor.state} />
         </p>
       )}
     </Monitor>

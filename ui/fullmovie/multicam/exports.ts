@@ -121,7 +121,10 @@ export const createCutExports = (host: CutHost): CutExports => {
       takeBack: () => change({ error: '' }),
     };
     if (error === UNHEARD) whileSilent(told);
-    else void whileAnyAway({ error, files: needed, ...told });
+    else {
+      const { parentProjectId: of } = host.chapter();
+      void whileAnyAway({ of, error, files: host.sources(needed), ...told });
+    }
   };
 
   /** The film is there, whoever waited for it. */

@@ -8,6 +8,7 @@ import { RelinkButton } from '../../media/relink-button.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { counted, formatClockRounded } from '../../shared/format.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import { useMovie } from '../context.ts';
 import type { MulticamTexts } from '../model/status-texts.ts';
 import { Cuts } from '../screen/cuts.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
@@ -119,6 +120,7 @@ const lineOf = (
 /** The cut is there: what can be done with it, and what to look at again. */
 export const FinishedCut = ({ result, copy }: { result: ChapterResult; copy: MulticamTexts }) => {
   const { making, isCeremony } = useMulticam();
+  const { projectId } = useMovie();
   const error = sanitizeErrorMessage(useCut((cut) => cut.error));
   const film = useCuts(result);
   return (
@@ -146,7 +148,7 @@ export const FinishedCut = ({ result, copy }: { result: ChapterResult; copy: Mul
       </header>
       {error && (
         <p className="hm-file-error" role="alert">
-          {error} <RelinkButton />
+          {error} <RelinkButton of={projectId} />
         </p>
       )}
       {isCeremony && <AudioTailNotice result={result} />}

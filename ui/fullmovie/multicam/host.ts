@@ -1,3 +1,4 @@
+import type { SourceFile } from '../../../common/media/source.ts';
 import type { ChapterOfMovie } from '../../service/job-settings.ts';
 import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
 import { memoLast } from '../../shared/memo-last.ts';
@@ -6,6 +7,7 @@ import { changeChapter } from '../model/chapter-list.ts';
 import type { Ceremony } from '../model/movie-record.ts';
 import type { Movie } from '../movie.ts';
 import type { SaveExtra } from '../saving.ts';
+import { sourcesIn } from '../sources.ts';
 
 /** Where a cut from several cameras is kept, and how it is called: the ceremony's, or a chapter's. */
 export interface CutHost {
@@ -14,6 +16,8 @@ export interface CutHost {
   /** Brings the movie to the disk; what is said of the project beside it holds for the ceremony. */
   save(extra?: SaveExtra): Promise<boolean>;
   reports: ReturnType<Movie['reportsOf']>;
+  /** Files with what the movie notes of them. */
+  sources(paths: string[]): SourceFile[];
   chapter(): ChapterOfMovie;
   /** As the monitor calls it. */
   title(): string;
@@ -29,6 +33,7 @@ export const ceremonyHost = (movie: Movie, chapterId: string): CutHost => {
     change: movie.changeCeremony,
     save: movie.save,
     reports: movie.reportsOf(chapterId),
+    sources: (paths) => sourcesIn(movie.record.getState(), paths),
     chapter: () => ({ id: 'ceremony', name: 'Ceremony', parentProjectId: movie.projectId }),
     title: () => {
       const { chapters } = movie.record.getState();
@@ -57,6 +62,7 @@ export const chapterHost = (movie: Movie, chapterId: string): CutHost => {
       ),
     save: () => movie.save(),
     reports: movie.reportsOf(chapterId),
+    sources: (paths) => sourcesIn(movie.record.getState(), paths),
     chapter: () => ({ id: chapterId, name: title(), parentProjectId: movie.projectId }),
     title,
     kind: last.engine === 'multicam' ? 'ceremony' : 'party',

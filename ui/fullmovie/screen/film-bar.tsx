@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import type { SourceFile } from '../../../common/media/source.ts';
 import { Button } from '../../kit/controls.tsx';
 import { watchOfflineFiles } from '../../media/offline-files.ts';
 import { RelinkButton } from '../../media/relink-button.tsx';
@@ -13,6 +14,7 @@ import {
   sourceFilesOf,
 } from '../model/chapter-status.ts';
 import type { Movie } from '../movie.ts';
+import { sourcesIn } from '../sources.ts';
 import { createWholeFilm, OLDER, type WholeFilm } from '../whole-film.ts';
 import { EditorMenu } from './editor-menu.tsx';
 
@@ -20,12 +22,12 @@ const EXPORT_TEXTS = { idle: 'Export', run: 'Exporting', done: 'Show export' };
 
 /** Beside what the bar says of a drive: that of a chapter, or those that an export asks for. */
 const Relink = () => {
-  const { screen, record } = useMovie();
+  const { screen, record, projectId } = useMovie();
   const awaited = useStore(screen, (state) => state.awaited);
-  const { chapters, ceremony } = useStore(record);
-  const chapter = chapters.find(({ id }) => id === awaited?.chapterId);
-  const files = chapter && sourceFilesOf(chapter, ceremony).map((path) => ({ path }));
-  return <RelinkButton files={files} />;
+  const movie = useStore(record);
+  const chapter = movie.chapters.find(({ id }) => id === awaited?.chapterId);
+  const files = chapter && sourcesIn(movie, sourceFilesOf(chapter, movie.ceremony));
+  return <RelinkButton files={files} of={projectId} />;
 };
 
 interface FinishedProps {
@@ -99,17 +101,17 @@ const useAwaitedDrive = ({ screen, record }: Movie): void => {
   useEffect(() => {
     if (!awaited) return;
     const { message, chapterId } = awaited;
-    const files = (): string[] => {
-      const { chapters, ceremony } = record.getState();
-      const chapter = chapters.find(({ id }) => id === chapterId);
-      return chapter ? sourceFilesOf(chapter, ceremony) : [];
+    const files = (): SourceFile[] => {
+      const now = record.getState();
+      const chapter = now.chapters.find(({ id }) => id === chapterId);
+      return chapter ? sourcesIn(now, sourceFilesOf(chapter, now.ceremony)) : [];
     };
     const look = ({ size }: ReadonlySet<string>): void => {
       if (size > 0) return;
       const isShown = screen.getState().message === message;
       screen.setState({ awaited: null, ...(isShown && { message: '' }) });
     };
-    return watchOfflineFiles(files, look, new Set(files()));
+    return watchOfflineFiles(files, look, new Set(files().map(({ path }) => path)));
   }, [screen, record, awaited]);
 };
 

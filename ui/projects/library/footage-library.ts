@@ -216,8 +216,9 @@ const cameraFootage = (
   const files = cameras.flatMap(({ id, name, files: paths, footage }) => {
     const known = new Map(footage?.map((file) => [file.path, file]));
     return (paths ?? []).map((path) => {
-      const { earlierPaths, movedAt } = known.get(path) ?? {};
-      const own = { path, name: baseName(path), tag, cameraId: id, cameraName: name };
+      const { earlierPaths, movedAt, bytes } = known.get(path) ?? {};
+      const camera = { cameraId: id, cameraName: name };
+      const own = { path, name: baseName(path), ...(bytes && { bytes }), tag, ...camera };
       return movedAt ? { ...own, earlierPaths, movedAt } : own;
     });
   });

@@ -104,12 +104,13 @@ export const filesWithTags = (
   const copies = new Map<string, FootageFile>();
   for (const file of footageOf(flow)) {
     const { path, name, duration, tag, taggedAt, submittedAt, moments } = file;
-    const { earlierPaths, movedAt } = file;
+    const { earlierPaths, movedAt, bytes } = file;
     if (!tag || !wanted.has(keyOf(tag)) || copies.has(path)) continue;
     copies.set(path, {
       path,
       name: name || baseName(path),
       duration: Number(duration) || 0,
+      ...(bytes && { bytes }),
       tag,
       sourceTag: null,
       ...(submittedAt && { submittedAt, tagTouched: true }),

@@ -79,7 +79,7 @@ const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
     <div className="film-hd">
       {error && (
         <p role="alert">
-          {sanitizeErrorMessage(error)} <RelinkButton />
+          {sanitizeErrorMessage(error)} <RelinkButton of={hd.state} />
         </p>
       )}
       <Button onClick={() => void hd.render(job, made)}>Render in full quality (HD)</Button>

@@ -31,6 +31,7 @@ export const createHdExport = (): HdExport => {
         state.setState({ phase: 'idle', error });
         if (film.code === 'missing_files')
           void whileAnyAway({
+            of: state,
             files: sourcesOf(made),
             isTold: () => state.getState().error === error,
             takeBack: () => state.setState({ error: '' }),

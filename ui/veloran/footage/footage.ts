@@ -7,7 +7,7 @@ import type { FilmStore } from '../../film/saving.ts';
 import { grantClaims } from '../../media/claims.ts';
 import { findInFoundFolders, foundFolders } from '../../media/found-folders.ts';
 import { missingFiles } from '../../media/missing-files.ts';
-import { relinked } from '../../media/relinked.ts';
+import { movedFor, type Relinked, relinked } from '../../media/relinked.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
 import { movesOf, noteMoved } from '../../projects/library/moved-footage.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
@@ -117,8 +117,9 @@ export const createFootage = (
   };
 
   /** Wherever its user has looked for them. */
-  const takeRelinked = ({ moved }: { moved: ReadonlyMap<string, string> }): void => {
+  const takeRelinked = (news: Relinked): void => {
     const { files } = film.getState();
+    const moved = movedFor(files, news);
     const now = mapSame(files, (file) => {
       const path = moved.get(file.path);
       return path ? { ...file, path } : file;
@@ -132,12 +133,12 @@ export const createFootage = (
     if (state.getState().reach !== 'offline') return;
     const clips = film
       .getState()
-      .files.map(({ path, duration = 0 }, id) => ({ id, path, duration }));
-    const away = new Set(await missingFiles(clips.map(pathOf)));
+      .files.map(({ path, duration = 0, bytes }, id) => ({ id, path, duration, bytes }));
+    const away = new Set(await missingFiles(clips));
     const claims = await findInFoundFolders(clips.filter(({ path }) => away.has(path)));
     const granted = grantClaims(claims, clips);
     const moved = new Map([...granted].map(([id, path]) => [clips[id]?.path ?? path, path]));
-    if (moved.size > 0) takeRelinked({ moved });
+    if (moved.size > 0) takeRelinked({ moved, marks: new Map() });
   };
 
   const movesNow = memoLast(movesOf);

@@ -2,7 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
-import { offlineOf, watchFiles } from '../../media/offline-files.ts';
+import { offlineOf, watchFiles, withSizes } from '../../media/offline-files.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { FootageState } from './footage.ts';
 
@@ -26,8 +26,9 @@ export const createReach = (film: FilmStore, state: StoreApi<FootageState>) => {
   /** Null when the list changed meanwhile. */
   const look = async (): Promise<boolean | null> => {
     const still = runs.begin();
+    const { files } = film.getState();
     const paths = pathsOf(film);
-    const isOnline = await allFilesOnline(paths, desktopBridge()?.checkFilesExist);
+    const isOnline = await allFilesOnline(files, desktopBridge()?.checkFilesExist);
     if (!samePaths(paths, pathsOf(film))) return null;
     if (still()) tell(paths, isOnline);
     return isOnline;
@@ -45,9 +46,12 @@ export const createReach = (film: FilmStore, state: StoreApi<FootageState>) => {
 
     follow: (): (() => void) => {
       const watch = watchFiles(
-        () => pathsOf(film),
+        () => film.getState().files,
         (asked, found) => {
           if (samePaths(asked, pathsOf(film))) tell(asked, offlineOf(asked, found).length === 0);
+          const { files } = film.getState();
+          const known = withSizes(files, asked, found);
+          if (known !== files) film.setState({ files: known });
         },
       );
       const stop = film.subscribe(({ files }, before) => {

@@ -1,0 +1,60 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { FootageFile } from '../../common/films/footage.ts';
+import { type SourceFile, withNotes } from '../../common/media/source.ts';
+import type { MulticamCamera } from '../../common/projects/full-movie-project.ts';
+import { watchFiles, withSizes } from '../media/offline-files.ts';
+import { baseName } from '../shared/base-name.ts';
+import type { MovieRecord } from './model/movie-record.ts';
+import { weddingFootage } from './wedding-footage.ts';
+
+/** The recordings of a movie's cameras and recorders, which it calls by their paths alone. */
+
+const asFile = (path: string): FootageFile => ({ path, name: baseName(path) });
+
+const filmedBy = ({ files, footage = [] }: MulticamCamera): FootageFile[] => {
+  const known = new Map(footage.map((file) => [file.path, file]));
+  return files.map((path) => known.get(path) ?? asFile(path));
+};
+
+export const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[] => [
+  ...[ceremony, ...chapters.map(({ multicam }) => multicam)].flatMap((cut) => [
+    ...(cut?.cameras ?? []).flatMap(filmedBy),
+    ...(cut?.recorderFiles ?? []).map(asFile),
+  ]),
+  ...chapters.flatMap(({ multicam, live }) => [
+    // What was taken out of the cameras stays out.
+    ...(multicam?.sharedOfferedPaths ?? []).map(asFile),
+    ...(live?.footage ?? []),
+    ...(live?.recorders ?? []).map(asFile),
+  ]),
+];
+
+/** Files of a movie, with what is noted of them wherever it is. */
+export const sourcesIn = (movie: MovieRecord, paths: readonly string[]): SourceFile[] => {
+  const noted = Object.entries(movie.sources).map(([path, mark]) => ({ path, ...mark }));
+  return withNotes(paths, weddingFootage(movie).files, noted);
+};
+
+/** Notes what the recordings are known by, until the returned function is called. */
+export const followSources = (record: StoreApi<MovieRecord>): (() => void) => {
+  const now = (): SourceFile[] => {
+    const movie = record.getState();
+    const paths = new Set(recordingsOf(movie).map(({ path }) => path));
+    return sourcesIn(movie, [...paths]);
+  };
+  // Those that are known tell whether the others may be another wedding's.
+  const unknown = () => {
+    const files = now();
+    return files.every(({ bytes }) => bytes) ? [] : files;
+  };
+  return watchFiles(unknown, (asked, found) => {
+    const files = now();
+    const learned = withSizes(files, asked, found);
+    if (learned === files) return;
+    // What was taken out may come back as another card's.
+    const sources = learned.flatMap(({ path, bytes }) =>
+      bytes ? [[path, { bytes }] as const] : [],
+    );
+    record.setState({ sources: Object.fromEntries(sources) });
+  }).stop;
+};
