@@ -6,7 +6,7 @@ import { ToastStack } from '../ui/kit/toast-stack.tsx';
 import { RelinkButton } from '../ui/media/relink-button.tsx';
 import { useStudio, useStudioState } from './context.ts';
 import { followKeys } from './keys.ts';
-import { filesOf, type StudioEdit } from './model/edit.ts';
+import { type StudioEdit, sourcesOf } from './model/edit.ts';
 import { ExportOverlay } from './panels/export-overlay.tsx';
 import { Inspector } from './panels/inspector.tsx';
 import { MediaPanel } from './panels/media-panel.tsx';
@@ -40,7 +40,8 @@ const Editor = ({ edit }: { edit: StudioEdit }) => {
   const studio = useStudio();
   const offline = useStudioState((state) => state.offline);
   // What was looked at a moment ago may have been found elsewhere since: that is not asked for again.
-  const lost = filesOf(edit).filter((path) => offline.has(path));
+  const shots = useStudioState((state) => state.shots);
+  const lost = sourcesOf(edit, shots).filter(({ path }) => offline.has(path));
   const page = useRef<HTMLDivElement>(null);
   useEffect(() => followKeys(studio, () => page.current), [studio]);
   return (
@@ -51,8 +52,7 @@ const Editor = ({ edit }: { edit: StudioEdit }) => {
         <div className="studio-middle">
           {lost.length > 0 && (
             <Notice>
-              Connect the drive with the original files.{' '}
-              <RelinkButton files={lost.map((path) => ({ path }))} />
+              Connect the drive with the original files. <RelinkButton files={lost} />
             </Notice>
           )}
           <Monitor edit={edit} />

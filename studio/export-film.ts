@@ -1,7 +1,10 @@
+import { SOURCES_AWAY } from '../common/bridge/renders.ts';
 import type { FilmQuality } from '../common/bridge/studio.ts';
 import { deliveryName } from '../common/delivery-name.ts';
 import { desktopBridge } from '../ui/bridge.ts';
+import { findReplaced } from '../ui/media/offline-files.ts';
 import { fileManager } from '../ui/shared/file-manager.ts';
+import { sourcesOf } from './model/edit.ts';
 import { exportFailure } from './model/export-failure.ts';
 import { exportRows } from './model/film-rows.ts';
 import { exportSongs } from './model/songs.ts';
@@ -56,7 +59,9 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
   };
 
   state.setState({ isExporting: true });
-  if (kind === 'premiere' || kind === 'davinci') await openIn(kind);
+  const replaced = await findReplaced(sourcesOf(edit, shots));
+  if (replaced.size > 0) say(exportFailure(SOURCES_AWAY), 'error');
+  else if (kind === 'premiere' || kind === 'davinci') await openIn(kind);
   else if (kind === 'xmeml' || kind === 'fcpxml') await saveTimeline(kind);
   else await render(kind);
   state.setState({ isExporting: false });

@@ -16,8 +16,8 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
   let isKnown = false;
 
   const unsaved = () => {
-    const { edit, saved } = state.getState();
-    return projectId && edit && saved !== 'saved' ? { projectId, edit } : null;
+    const { edit, saved, shots } = state.getState();
+    return projectId && edit && saved !== 'saved' ? { projectId, edit, shots } : null;
   };
 
   const send = async (): Promise<boolean> => {
@@ -25,7 +25,7 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
     if (!what) return true;
     state.setState({ saved: 'saving' });
     const reply = await desktopBridge()
-      ?.studioSaveEdit(what.projectId, serializeStudioEdit(what.edit))
+      ?.studioSaveEdit(what.projectId, serializeStudioEdit(what.edit, what.shots))
       .catch(() => null);
     const isWritten = reply?.ok === true;
     const isLatest = state.getState().edit === what.edit;
@@ -54,7 +54,9 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
   /** Nobody waits for an answer any more. */
   const leave = () => {
     const what = unsaved();
-    if (what) desktopBridge()?.studioSaveEditSync(what.projectId, serializeStudioEdit(what.edit));
+    if (!what) return;
+    const edit = serializeStudioEdit(what.edit, what.shots);
+    desktopBridge()?.studioSaveEditSync(what.projectId, edit);
   };
   window.addEventListener('pagehide', leave);
 

@@ -2,12 +2,12 @@ import type { StudioPayload } from '../common/bridge/studio.ts';
 import { mapTexts } from '../common/map-texts.ts';
 import { desktopBridge } from '../ui/bridge.ts';
 import { addToast, dismissToast } from '../ui/kit/toasts.tsx';
-import { watchOfflineFiles } from '../ui/media/offline-files.ts';
-import { relinked } from '../ui/media/relinked.ts';
+import { findReplaced, watchOfflineFiles } from '../ui/media/offline-files.ts';
+import { hearOtherWindows, movedFor, relinked } from '../ui/media/relinked.ts';
 import { createEditing, type Editing } from './editing.ts';
 import { loadStudioModel, withDurations } from './load.ts';
 import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/clip-edits.ts';
-import { clipStartTime, filesOf } from './model/edit.ts';
+import { clipStartTime, sourcesOf } from './model/edit.ts';
 import type { StudioShot } from './model/shots.ts';
 import { nextCut } from './model/timeline.ts';
 import { editIdOf } from './payload.ts';
@@ -104,14 +104,14 @@ export const createStudio = (payload: StudioPayload): Studio => {
   const followDrives = () =>
     watchOfflineFiles(
       () => {
-        const { edit } = state.getState();
-        return edit ? filesOf(edit) : [];
+        const { edit, shots } = state.getState();
+        return edit ? [...shots, ...sourcesOf(edit, shots)] : [];
       },
-      (offline) => {
-        const { offline: before, edit } = state.getState();
-        state.setState({ offline });
-        for (const { file } of edit?.clips ?? [])
-          if (before.has(file) && !offline.has(file)) player.renew(file);
+      (offline, replaced) => {
+        const before = state.getState();
+        state.setState({ offline, replaced });
+        for (const file of new Set(before.edit?.clips.map(({ file }) => file)))
+          if (before.offline.has(file) !== offline.has(file)) player.renew(file);
       },
     );
 
@@ -119,7 +119,9 @@ export const createStudio = (payload: StudioPayload): Studio => {
   const moved = new Map<string, string>();
 
   const moveFiles = (files: Iterable<[from: string, to: string]>) => {
-    const moves = new Map(files);
+    // What is found in any window is told to all, and comes back from the disk.
+    const moves = new Map([...files].filter(([from, to]) => moved.get(from) !== to));
+    if (moves.size === 0) return;
     const follow = <Part>(part: Part): Part => mapTexts(part, (text) => moves.get(text) ?? text);
     // They may be back where they were: what was moved before must not be moved so again.
     for (const [from, to] of moved) moved.set(from, follow(to));
@@ -132,7 +134,11 @@ export const createStudio = (payload: StudioPayload): Studio => {
     desktopBridge()?.onStudioFilesMoved(({ projectId, moved: files }) => {
       if (projectId === payload.projectId) moveFiles(files);
     });
-    relinked.subscribe((found) => moveFiles(found.moved));
+    hearOtherWindows();
+    relinked.subscribe((news) => {
+      const { edit, shots } = state.getState();
+      moveFiles(movedFor(edit ? sourcesOf(edit, shots) : [], news));
+    });
   };
 
   const load = async () => {
@@ -142,7 +148,8 @@ export const createStudio = (payload: StudioPayload): Studio => {
         await loadStudioModel(payload),
         (text) => moved.get(text) ?? text,
       );
-      state.setState({ edit, shots });
+      const replaced = await findReplaced([...shots, ...sourcesOf(edit, shots)]);
+      state.setState({ edit, shots, replaced });
       if (hasEarlierEdit) addToast({ message: EARLIER_EDIT, durationMs: EARLIER_EDIT_MS });
       followDrives();
       state.setState({ shots: await withDurations(shots) });

@@ -51,6 +51,9 @@ export const askFor = (
   return marks.some(Boolean) ? [paths, marks] : [paths];
 };
 
+export const notedFiles = (notes: SourceNotes = {}): SourceFile[] =>
+  Object.entries(notes).map(([path, mark]) => ({ path, ...mark }));
+
 /** Files that are called by their paths, with what is noted of them. */
 export const withNotes = (
   paths: readonly string[],

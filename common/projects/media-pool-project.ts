@@ -9,6 +9,8 @@ export interface MediaPoolClip {
   path: string;
   /** 0 while unknown. */
   duration: number;
+  /** Its size when it came into the project: by that and its length the file is known. */
+  bytes?: number;
   /** The section it belongs to. */
   tag: string | null;
   /** The section that it was moved out of. */

@@ -1,4 +1,5 @@
-import { flag, listOf, number, recordOf, text } from '../shape.ts';
+import type { SourceMark, SourceNotes } from '../media/source.ts';
+import { flag, listOf, mapOf, number, recordOf, text } from '../shape.ts';
 
 /** A film as it was left in the Studio; each of a project's films has a file of its own. */
 
@@ -39,6 +40,8 @@ export interface StoredEdit {
   clips: StoredClip[];
   audio: StudioSong[];
   volume: number;
+  /** What its files are known by. */
+  sources?: SourceNotes;
   v: 1;
 }
 
@@ -64,6 +67,7 @@ export const isSoundEdit = recordOf<StoredEdit>(
       ),
     ),
     volume: number,
+    sources: mapOf(recordOf<SourceMark>({ bytes: number, duration: number })),
   },
   ['clips'],
 );

@@ -16,6 +16,8 @@ export interface ClipSource {
   name: string;
   /** Seconds; 0 where nobody knows. */
   duration: number;
+  /** By which its file is known. */
+  bytes?: number;
 }
 
 const changeClip =

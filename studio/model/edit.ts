@@ -1,3 +1,9 @@
+import {
+  notedFiles,
+  type SourceFile,
+  type SourceNotes,
+  withNotes,
+} from '../../common/media/source.ts';
 import type { StoredClip, StudioSong } from '../../common/projects/studio-edit.ts';
 
 /** A finished film as the Studio edits it: clips laid end to end over the project's songs. */
@@ -13,6 +19,8 @@ export interface StudioEdit {
   audio: StudioSong[];
   /** Of the music; no control changes it. */
   volume: number;
+  /** What its files were known by when it was kept. */
+  sources?: SourceNotes;
 }
 
 /** A clip where it lies in the film. */
@@ -26,6 +34,10 @@ export interface ClipSpan {
 export const filesOf = ({ clips, audio }: Pick<StudioEdit, 'clips' | 'audio'>): string[] => [
   ...new Set([...clips, ...audio].map(({ file }) => file)),
 ];
+
+/** The same, with what is noted of them in the edit or with the shots of its project. */
+export const sourcesOf = (edit: StudioEdit, shots: SourceFile[]): SourceFile[] =>
+  withNotes(filesOf(edit), shots, notedFiles(edit.sources));
 
 export const clipSpans = ({ clips }: StudioEdit): ClipSpan[] => {
   let end = 0;

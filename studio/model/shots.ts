@@ -9,11 +9,12 @@ export interface StudioShot extends ClipSource {
 }
 
 export const projectShots = (project: MediaPoolProject | null): StudioShot[] =>
-  (project?.mpClips ?? []).map(({ id, name, path, duration }) => ({
+  (project?.mpClips ?? []).map(({ id, name, path, duration, bytes }) => ({
     id: id ? `${id}` : path,
     path,
     name: name || baseName(path),
     duration: duration || 0,
+    ...(bytes && { bytes }),
   }));
 
 /** Paths by a name, without the names that several paths share: cards number their files alike. */

@@ -1,21 +1,30 @@
+import type { SourceFile } from '../../common/media/source.ts';
 import { isSoundEdit, type StoredEdit } from '../../common/projects/studio-edit.ts';
-import { newIds, type StudioClip, type StudioEdit } from './edit.ts';
+import { newIds, type StudioClip, type StudioEdit, sourcesOf } from './edit.ts';
 
-export const serializeStudioEdit = ({ clips, audio, volume }: StudioEdit): StoredEdit => ({
-  clips: clips.map((clip) => ({
-    ...clip,
-    srcDur: Number.isFinite(clip.srcDur) ? clip.srcDur : null,
-  })),
-  audio,
-  volume,
-  v: 1,
-});
+/** With what is known of its files: a clip may be taken out of its project. */
+export const serializeStudioEdit = (edit: StudioEdit, shots: SourceFile[] = []): StoredEdit => {
+  const { clips, audio, volume } = edit;
+  const sources = sourcesOf(edit, shots).flatMap(({ path, bytes, duration }) =>
+    bytes || duration ? [[path, bytes ? { bytes } : { duration }] as const] : [],
+  );
+  return {
+    clips: clips.map((clip) => ({
+      ...clip,
+      srcDur: Number.isFinite(clip.srcDur) ? clip.srcDur : null,
+    })),
+    audio,
+    volume,
+    ...(sources.length > 0 && { sources: Object.fromEntries(sources) }),
+    v: 1,
+  };
+};
 
 /** Null for what is no edit. */
 export const parseStudioEdit = (data: unknown): StudioEdit | null => {
   if (!isSoundEdit(data)) return null;
   const stored = data as unknown as Partial<StoredEdit> & Pick<StoredEdit, 'clips'>;
-  const { clips, volume } = stored;
+  const { clips, volume, sources } = stored;
   const audio = stored.audio ?? [];
   const newId = newIds({ clips: clips as StudioClip[], audio });
   return {
@@ -26,5 +35,6 @@ export const parseStudioEdit = (data: unknown): StudioEdit | null => {
     })),
     audio: audio.map((song) => ({ ...song, id: song.id || newId() })),
     volume: volume ?? 1,
+    ...(sources && { sources }),
   };
 };

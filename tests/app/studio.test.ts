@@ -1,4 +1,12 @@
-import { mkdirSync, readFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -173,6 +181,22 @@ test('no clip is lost with a drive that goes away, and no change with the applic
   await studio.getByText('Film exported').waitFor();
   expect(await failure.count()).toBe(0);
   await until(async () => (await seen(studio)) === 2, 'its picture');
+
+  // The next wedding's card is copied over it: nobody sees or exports that.
+  renameSync(upright, `${upright}.away`);
+  const card = join(stage.folder, 'card');
+  mkdirSync(card);
+  const [other = ''] = await makeColourClips(card, 1, { seconds: 5, after: 4 });
+  renameSync(other, upright);
+  await notice.waitFor();
+  await studio.keyboard.press('ArrowRight');
+  expect(await seen(studio)).not.toBe(4);
+  await exportFilm(studio, 'Other.mp4');
+  await failure.waitFor();
+  expect(existsSync(join(stage.folder, 'Other.mp4'))).toBe(false);
+  renameSync(`${upright}.away`, upright);
+  await notice.waitFor({ state: 'detached' });
+  await until(async () => (await seen(studio)) === 2, 'its own picture');
 
   // Its folder gets another name, and is found again in the other window.
   const away = join(stage.folder, 'renamed');

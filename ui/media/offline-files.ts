@@ -1,6 +1,7 @@
 import type { ResolvedPath } from '../../common/bridge/media.ts';
 import { type AskedFile, askFor, pathOfAsked, type SourceFile } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
+import { inTime } from '../shared/in-time.ts';
 import { mapSame } from '../shared/keep-identity.ts';
 
 /**
@@ -124,10 +125,27 @@ type OfflineFiles = ReadonlySet<string>;
 export const offlineOf = (asked: string[], found: ResolvedPath[]): string[] =>
   asked.filter((path, index) => !found[index]?.exists || found[index].path !== path);
 
-/** Tells which of the files are away whenever others are than those `told`, until it is stopped. */
+/** Of those asked for, the files in whose places others of their names lie: nobody is to see those. */
+const replacedOf = (asked: string[], found: ResolvedPath[]): string[] =>
+  asked.filter((_path, index) => found[index]?.isOther);
+
+/** A drive that sleeps is not waited for longer: it shows nothing either. */
+const LONGEST_FIRST_LOOK_MS = 3000;
+
+/** The same at once, before anything of them is shown or made. */
+export const findReplaced = async (files: readonly AskedFile[]): Promise<OfflineFiles> => {
+  const look = whereAre([...files]).catch(() => undefined);
+  const found = await inTime(look, LONGEST_FIRST_LOOK_MS);
+  return new Set(replacedOf(files.map(pathOfAsked), found ?? []));
+};
+
+/**
+ * Tells which of the files are away whenever others are than those `told`, and which of them have others
+ * in their places, until it is stopped.
+ */
 export const watchOfflineFiles = (
   files: () => readonly AskedFile[],
-  onOffline: (offline: OfflineFiles) => void,
+  onOffline: (offline: OfflineFiles, replaced: OfflineFiles) => void,
   told: OfflineFiles = new Set(),
 ): (() => void) => {
   let known = [...told].join('\n');
@@ -138,8 +156,10 @@ export const watchOfflineFiles = (
   };
   return watchFiles(wanted, (asked, found) => {
     const offline = offlineOf(asked, found);
-    if (offline.join('\n') === known) return;
-    known = offline.join('\n');
-    onOffline(new Set(offline));
+    const replaced = replacedOf(asked, found);
+    const now = [...offline, ...replaced].join('\n');
+    if (now === known) return;
+    known = now;
+    onOffline(new Set(offline), new Set(replaced));
   }).stop;
 };

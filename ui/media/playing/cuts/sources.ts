@@ -27,7 +27,14 @@ export const NO_SOURCES: Sources = {
 
 const AT_ONCE = 2;
 
-export const createSources = (onChange: (file: string) => void): Sources => {
+/** For who is not to see another file that lies in the source's place: a picture that never comes. */
+const NO_PICTURE: Footage = { url: 'about:blank', turned: 0 };
+
+/** `isReplaced` tells of files that are others than the film's by now. */
+export const createSources = (
+  onChange: (file: string) => void,
+  isReplaced: (file: string) => boolean = () => false,
+): Sources => {
   const known = new Map<string, Footage>();
   const learning = createSingleFlight<void>();
   const waiting = new Set<string>();
@@ -44,6 +51,7 @@ export const createSources = (onChange: (file: string) => void): Sources => {
   };
 
   const ensure = async (file: string): Promise<void> => {
+    if (isReplaced(file)) return;
     await ensureMediaProxy(file);
     if (hasMediaProxy(file)) await learn(file);
   };
@@ -59,6 +67,7 @@ export const createSources = (onChange: (file: string) => void): Sources => {
 
   return {
     get: (file) => {
+      if (isReplaced(file)) return NO_PICTURE;
       const footage = known.get(file);
       if (!footage && file) void learn(file);
       return footage ?? null;
