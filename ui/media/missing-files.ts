@@ -1,4 +1,4 @@
-import { type AskedFile, askFor } from '../../common/media/source.ts';
+import { type AskedFile, askFor, pathOfAsked } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
 import { baseName } from '../shared/base-name.ts';
 import { inTime } from '../shared/in-time.ts';
@@ -8,15 +8,21 @@ import { LONGEST_LOOK_MS } from './files-online.ts';
  * The files among these that cannot be reached, or have others of their names in their places: all,
  * where a drive does not answer.
  */
-export const missingFiles = async (files: readonly AskedFile[]): Promise<string[]> => {
+export const missingSources = async <File extends AskedFile>(
+  files: readonly File[],
+): Promise<File[]> => {
   const bridge = desktopBridge();
   if (!bridge || files.length === 0) return [];
   const [paths, marks] = askFor(files);
   // A look that fails says nothing of them.
   const look = bridge.checkFilesExist(paths, marks).catch(() => paths.map(() => true));
   const found = await inTime(look, LONGEST_LOOK_MS);
-  return paths.filter((_, index) => !found?.[index]);
+  return files.filter((_, index) => !found?.[index]);
 };
+
+/** The same by their paths. */
+export const missingFiles = async (files: readonly AskedFile[]): Promise<string[]> =>
+  (await missingSources(files)).map(pathOfAsked);
 
 const NAMED_FILES = 3;
 

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import { type AskedFile, pathOfAsked, type SourceFile } from '../../common/media/source.ts';
-import { missingFiles } from './missing-files.ts';
+import type { AskedFile, SourceFile } from '../../common/media/source.ts';
+import { missingSources } from './missing-files.ts';
 import { watchOfflineFiles } from './offline-files.ts';
 import { movedFor, relinked } from './relinked.ts';
 
@@ -57,7 +57,6 @@ export const whileAnyAway = async ({
   ...told
 }: Told & { error?: string }): Promise<void> => {
   const isAsked = ASKS_FOR_DRIVE.test(error);
-  const away = new Set(isAsked ? told.files.map(pathOfAsked) : await missingFiles(told.files));
-  const files = told.files.filter((file) => away.has(pathOfAsked(file)));
+  const files = isAsked ? told.files : await missingSources(told.files);
   if (files.length > 0) whileAway({ ...told, files });
 };

@@ -1,5 +1,6 @@
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import { type SourceFile, withNotes } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
@@ -49,15 +50,19 @@ interface Texts {
 const fileReady = (): string => `file ready in ${fileManager()}`;
 
 /** The originals that a round's timeline names. */
-const originalsOf = ({ film }: ExportingBoard, { picks, documentary }: DraftRound): string[] => {
+const originalsOf = (
+  { film }: ExportingBoard,
+  { picks, documentary }: DraftRound,
+): SourceFile[] => {
   const { clips = [], music } = documentary?.plan ?? {};
   const speech = clips.flatMap(({ path, recorderSync }) => [
     path,
     ...(recorderSync?.matches ?? []).map(({ recorder }) => recorder),
   ]);
-  const songs = film.getState().songs.map(({ path }) => path);
+  const { songs: played, files: footage } = film.getState();
+  const songs = played.map(({ path }) => path);
   const files = [...picks.map(({ file }) => file), ...speech, ...songs, music ?? ''];
-  return [...new Set(files.filter(Boolean))];
+  return withNotes([...new Set(files.filter(Boolean))], footage);
 };
 
 const report = async (
@@ -130,7 +135,7 @@ type FilmBoard = ExportingBoard & Pick<Board, 'prepareMovie'>;
 const copyFilm = async (
   board: FilmBoard,
   round: DraftRound,
-): Promise<{ reason?: string; files: string[] } | null> => {
+): Promise<{ reason?: string; files: SourceFile[] } | null> => {
   const found = await findFilm(board, round);
   if (!found.ok) return { reason: found.error, files: originalsOf(board, round) };
   const request = filmCopyRequest({ ...round, moviePath: found.path }, roundProject(board));

@@ -1,5 +1,6 @@
+import type { SourceFile } from '../../../common/media/source.ts';
 import { addToast, dismissToast, useToastList } from '../../kit/toasts.tsx';
-import { missingFiles, offlineText } from '../../media/missing-files.ts';
+import { missingSources, offlineText } from '../../media/missing-files.ts';
 import { relinkFiles } from '../../media/relink.ts';
 import { whileAway } from '../../media/while-away.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
@@ -12,7 +13,7 @@ interface Failed {
   failure: string;
   reason?: string;
   /** What it may have lacked. */
-  files: string[];
+  files: SourceFile[];
 }
 
 const notices = new Map<string, number>();
@@ -30,10 +31,15 @@ export const takeBackFailure = (failed: Pick<Failed, 'name' | 'failure'>): void 
 /** Stays until it is closed: a film takes long, and its user may have gone on to another. */
 export const tellFailure = async (failed: Failed): Promise<void> => {
   const { name, failure, files } = failed;
-  const away = await missingFiles(files);
+  const away = await missingSources(files);
   const isAway = away.length > 0;
-  const reason = isAway ? offlineText(away, []) : sanitizeErrorMessage(failed.reason);
-  const relink = () => void relinkFiles(away.map((path) => ({ path })));
+  const reason = isAway
+    ? offlineText(
+        away.map(({ path }) => path),
+        [],
+      )
+    : sanitizeErrorMessage(failed.reason);
+  const relink = () => void relinkFiles(away);
   takeBackFailure(failed);
   const notice = addToast({
     message: `${name}: ${failure}. ${reason || 'Please try again.'}`,
@@ -42,5 +48,5 @@ export const tellFailure = async (failed: Failed): Promise<void> => {
   });
   notices.set(keyOf(failed), notice);
   const isTold = () => useToastList.getState().some(({ id }) => id === notice);
-  if (isAway) whileAway({ files: away, isTold, takeBack: () => dismissToast(notice) });
+  if (isAway) whileAway({ of: notices, files: away, isTold, takeBack: () => dismissToast(notice) });
 };
