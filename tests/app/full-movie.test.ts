@@ -11,18 +11,20 @@ const CLIPS = 10;
 let stage: Stage;
 let page: Page;
 let song: string;
+let waltz: string;
 let clips: string[];
 
 beforeAll(async () => {
   stage = await setStage();
-  const [app, footage, music] = await Promise.all([
+  const [app, footage, ...music] = await Promise.all([
     stage.launch(),
     makeColourClips(stage.folder, CLIPS),
     makeSong(stage.folder, 'Last dance.mp3', { bpm: 120, seconds: 12 }),
+    makeSong(stage.folder, 'Slow waltz.mp3', { bpm: 90, seconds: 12 }),
   ]);
   page = app.page;
   clips = footage;
-  song = music;
+  [song, waltz] = music;
   await signIn(stage, page, 'editor@example.com');
 });
 afterAll(() => stage.remove());
@@ -38,12 +40,21 @@ test('an outro is made on its page, plays in the monitor, and is there when its 
     await chapter().first().getByRole('button', { name: 'Delete chapter' }).click();
   }
   await chapter().getByText('Outro').click();
-  stage.choose(song);
+  stage.choose(waltz);
   await page.getByRole('button', { name: 'Choose song' }).click();
   await page.getByRole('button', { name: 'Change song' }).waitFor({ timeout: patienceMs() });
   stage.choose(...clips);
   await page.getByText('Drop your footage').click();
+  // Card, page and bar say the same of a song that is too slow, and the page leads to another one.
+  await chapter().locator('.hm-meta', { hasText: 'needs a faster song' }).waitFor();
+  await status('Setup');
+  await page.getByRole('button', { name: 'Generate full movie' }).click();
+  await page.getByText('Outro needs a faster song').waitFor();
+  await page.getByRole('button', { name: 'Switch', exact: true }).click();
+  stage.choose(song);
+  await page.keyboard.press('Enter');
   await status('Ready');
+  expect(await page.getByText('needs a faster song').count()).toBe(0);
   // What a film fails at may be a clip or its song: a chapter must let its user change them.
   await askService(`${stage.service.address}/control/fail`, { work: 'jobs' });
   await page.getByRole('button', { name: 'Generate full movie' }).click();

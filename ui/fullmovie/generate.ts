@@ -90,8 +90,10 @@ export const createGenerate = ({ record, reports, screen, save }: Parts) => {
     if (openChapters(record.getState(), reports.getState()).isIncomplete) return NOT_READY;
     for (const chapter of chapters) {
       const { api } = reportOf(reports.getState(), chapter);
-      if ((await api?.preflight?.()) === false)
-        return `${chapter.name}: finish the chapter setup first.`;
+      if ((await api?.preflight?.()) !== false) continue;
+      // By now the chapter may say itself what it lacks.
+      const { missing } = reportOf(reports.getState(), chapter).api ?? {};
+      return missing ? NOT_READY : `${chapter.name}: finish the chapter setup first.`;
     }
     return (await save()) ? '' : 'Could not save the project. Please try again.';
   };

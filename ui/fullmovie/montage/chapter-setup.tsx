@@ -128,6 +128,11 @@ export const ChapterSetup = ({ film, visible }: Props) => {
     void music.analyse();
     void cutMap.ensureContract();
   };
+  const showSong = (): void => {
+    const zone = page.current?.querySelector('.hm-intro-song');
+    zone?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    zone?.querySelector('button')?.focus({ preventScroll: true });
+  };
   return (
     <div ref={page} className="hm-intro">
       <SongAndSections film={film} visible={visible} />
@@ -144,6 +149,7 @@ export const ChapterSetup = ({ film, visible }: Props) => {
         preparationStatus={status}
         preparationFailed={hasFailed}
         onRetryPreparation={retry}
+        onSwitchSong={showSong}
         onBusyChange={setScanning}
         onApi={startedByMovie}
       />

@@ -4,6 +4,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { contractMatchesSections } from '../../film/model/contract-fitting.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
+import { withChanges } from '../../shared/keep-identity.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { isMusicReady } from '../../veloran/music/music.ts';
 import type { ChapterApi } from '../model/hand-over.ts';
@@ -16,6 +17,16 @@ type Reports = ReturnType<Movie['reportsOf']>;
 
 /** A burst of changes is told once. */
 const TELL_AFTER_MS = 300;
+
+/** What its user has put in, and no film can be made of. */
+const missingIn = ({ flow, step }: ChapterFilm): string | null => {
+  const { film, frameRates } = flow;
+  const { isRenewed, review } = film.getState();
+  if ((review && !isRenewed) || step.isBoardCurrent()) return null;
+  if (frameRates.isTooSlow()) return 'a faster song or high-FPS footage';
+  const isUnreadable = frameRates.state.getState().gate === 'probe-error';
+  return isUnreadable ? 'clips whose frame rates can be read' : null;
+};
 
 const isReady = ({ flow, step }: ChapterFilm): boolean => {
   const { film, footage, making } = flow;
@@ -44,15 +55,17 @@ const isOutdated = ({ flow, step }: ChapterFilm): boolean => {
 const followReadiness = (chapter: ChapterFilm, { onApi }: Reports): (() => void) => {
   const { flow, step } = chapter;
   const { film, footage, cutMap, making, footageScan, frameRates } = flow;
+  const own: Pick<ChapterApi, 'run' | 'preflight'> = {
+    run: () => step.generate(),
+    preflight: async () => (await step.checkFrameRates()) === 'allowed',
+  };
   let told: ChapterApi | null = null;
   const look = (): void => {
-    const now = { ready: isReady(chapter), isOutdated: isOutdated(chapter) };
-    if (told?.ready === now.ready && told.isOutdated === now.isOutdated) return;
-    told = {
-      ...now,
-      run: () => step.generate(),
-      preflight: async () => (await step.checkFrameRates()) === 'allowed',
-    };
+    const missing = missingIn(chapter);
+    const now = { ready: !missing && isReady(chapter), missing, isOutdated: isOutdated(chapter) };
+    const next = told ? withChanges<ChapterApi>(told, now) : { ...own, ...now };
+    if (next === told) return;
+    told = next;
     onApi(told);
   };
   look();

@@ -1,7 +1,8 @@
 import { useEffect, useLayoutEffect } from 'react';
+import { useStore } from 'zustand';
 import { hasTags } from '../../film/model/file-tags.ts';
 import { Button } from '../../kit/controls.tsx';
-import { useFilm } from '../flow/context.ts';
+import { useFilm, useFlow } from '../flow/context.ts';
 import type { TagStep } from './tag-step.ts';
 import { useTagStep } from './use-tag-step.ts';
 
@@ -38,9 +39,12 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
   const isBusy = useTagStep(step, step.isBusy);
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isTagged = useFilm(hasTags);
+  const { frameRates } = useFlow();
+  useStore(frameRates.state);
+  const isTooSlow = useFilm(frameRates.isTooSlow);
   const isShort = useTagStep(step, () => step.missing.shortages().length > 0);
   const canGenerate = preparationReady && !isBusy && isTagged;
-  const isReady = canGenerate && !isShort && !isBoardCurrent;
+  const isReady = canGenerate && !isShort && !isTooSlow && !isBoardCurrent;
 
   useEffect(() => onBusyChange?.(isScanning), [onBusyChange, isScanning]);
   useEffect(() => {
@@ -58,8 +62,8 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
     if (!isTagged) return 'Tag your clips to continue.';
     if (isShort) return 'Add footage or shorten the sections.';
     if (isBoardCurrent) return 'The film is made of these clips.';
-    // The page's notice says so, with what to do.
-    if (check === 'failed') return '';
+    // The page's notices say so, with what to do.
+    if (check === 'failed' || isTooSlow) return '';
     return preparationReady && check === 'done' ? 'Ready' : 'Preparing…';
   };
   const text = status();

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { AnalysisState } from '../../../common/films/flow.ts';
 import type { SongAnalysis } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { isUsableAnalysis } from '../../film/model/beat-map.ts';
@@ -34,6 +35,8 @@ export interface FrameRates extends KnownRates {
 export interface FrameRateGate {
   state: StoreApi<FrameRates>;
   check(options?: { retryProbe?: boolean }): Promise<FpsGateOutcome>;
+  /** What is known of the footage and the song says already that it cannot. */
+  isTooSlow(): boolean;
   /** The user goes for another song. */
   waitForSong(): void;
   /** What is known of files goes with them. */
@@ -141,6 +144,26 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
   const forget = (...gates: FpsGateState[]): void =>
     state.setState((known) => (gates.includes(known.gate) ? { gate: 'idle' } : known));
 
+  const judge = (
+    analyses: Record<string, SongAnalysis>,
+    analysisState: AnalysisState = 'done',
+  ): FpsGateOutcome => {
+    const { files, songs, preflightContract: contract } = film.getState();
+    const { probe: probeState, ...rates } = state.getState();
+    const heard = { songs, contract, analyses, analysisState };
+    return evaluateFpsGate({ ...rates, ...heard, files, probeState });
+  };
+
+  const isTooSlow = (): boolean => {
+    const { songAnalyses, analysisState } = film.getState();
+    return judge(songAnalyses, analysisState) === 'blocked';
+  };
+
+  const forgetSolved = (): void => {
+    forget('probe-error');
+    if (!isTooSlow()) forget('blocked');
+  };
+
   const probe = async (): Promise<void> => {
     const still = runs.begin();
     const paths = [...new Set(videoFiles(film.getState().files).map(({ path }) => path))];
@@ -148,7 +171,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     const unknown = paths.filter((path) => !((fpsByPath[path] ?? 0) > 0));
     if (unknown.length === 0) {
       state.setState({ probe: paths.length === 0 ? 'idle' : 'ready' });
-      forget('probe-error');
+      forgetSolved();
       return;
     }
     const read = desktopBridge()?.probeFramerates;
@@ -170,7 +193,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     const { unknownCount } = frameRateSummary(film.getState().files, state.getState());
     const outcome = unknownCount > 0 ? 'error' : 'ready';
     state.setState({ probe: outcome });
-    if (outcome === 'ready') forget('probe-error');
+    if (outcome === 'ready') forgetSolved();
     tell(`probe_${outcome}`);
   };
 
@@ -207,6 +230,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
 
   return {
     state,
+    isTooSlow,
     moveFiles: (moved) => {
       state.setState(followFiles(moved));
       void startProbe();
@@ -229,17 +253,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
         state.setState({ gate: 'song-error' });
         return 'retry-song';
       }
-      const current = film.getState();
-      const rates = state.getState();
-      const outcome = evaluateFpsGate({
-        ...rates,
-        files: current.files,
-        probeState: rates.probe,
-        analysisState: 'done',
-        songs: current.songs,
-        analyses: analyses ?? {},
-        contract: current.preflightContract,
-      });
+      const outcome = judge(analyses ?? {});
       tell(outcome);
       state.setState({ gate: GATE_AFTER[outcome] ?? 'idle' });
       return outcome;

@@ -44,14 +44,23 @@ const UnreadableRates = ({ step }: { step: TagStep }) => {
   );
 };
 
-/** What the gate of frame rates says. */
-const GateNotice = ({ step }: { step: TagStep }) => {
-  const gate = useStore(useFlow().frameRates.state, (state) => state.gate);
-  if (gate === 'blocked')
+interface Props {
+  step: TagStep;
+  /** In place of the film's own way to its songs. */
+  onSwitchSong?: () => void;
+}
+
+/** What the gate of frame rates says; the setup of a chapter does not wait for Generate with it. */
+const GateNotice = ({ step, onSwitchSong = step.switchSong }: Props) => {
+  const { frameRates } = useFlow();
+  const { gate } = useStore(frameRates.state);
+  const isInChapter = useStore(step.state, ({ chapter }) => chapter !== null);
+  const isTooSlow = useFilm(() => isInChapter && frameRates.isTooSlow());
+  if (isInChapter ? isTooSlow : gate === 'blocked')
     return (
       <Notice label={LOW_BPM_MESSAGE}>
         Low BPM needs high FPS.{' '}
-        <button type="button" onClick={step.switchSong}>
+        <button type="button" onClick={onSwitchSong}>
           Switch
         </button>{' '}
         to a faster song.
@@ -196,7 +205,7 @@ const OtherSpeechNotice = () => {
 };
 
 /** Everything that stands between the clips and their film, each with what to do. */
-export const TagNotices = ({ step }: { step: TagStep }) => {
+export const TagNotices = ({ step, onSwitchSong }: Props) => {
   const { run, cutMap, documentary, footage } = useFlow();
   const check = useTagStep(step, step.check);
   // Without its drive the check cannot be tried again: the clips' own notice tells what to do.
@@ -238,7 +247,7 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
         </Notice>
       )}
       {skipped.length > 0 && <p>Skipped unreadable files: {namesOf(skipped)}</p>}
-      <GateNotice step={step} />
+      <GateNotice step={step} onSwitchSong={onSwitchSong} />
       {!isBoardCurrent && <WithoutSpeechNotice />}
       {!isBoardCurrent && <OtherSpeechNotice />}
       <MissingFiles step={step} />

@@ -79,6 +79,8 @@ type PoolOptions = Pick<
 interface Props extends PoolOptions, ChapterSetup {
   /** In place of the film's own way to change them. */
   onSectionsChange?: FootagePoolProps['onSectionsChange'];
+  /** In place of the film's own way to its songs. */
+  onSwitchSong?: () => void;
   /** Inside a chapter's setup, which has a heading and preparations of its own. */
   embedded?: boolean;
 }
@@ -100,7 +102,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
           <GenerateChecks step={step} />
         </PageHead>
       )}
-      <TagNotices step={step} />
+      <TagNotices step={step} onSwitchSong={props.onSwitchSong} />
       <FootagePool
         files={useFilm((state) => state.files)}
         onFilesChange={footage.changeFiles}

@@ -8,6 +8,7 @@ import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
 import { stepOf } from '../../film/model/steps.ts';
 import { uploadClips } from '../../film/upload-clips.ts';
 import { createProjectStorage } from '../../projects/storage/project-storage.ts';
+import type { Flow } from '../flow/flow.ts';
 import { createHighlights } from '../flow/highlights.ts';
 import { createTagStep } from './tag-step.ts';
 
@@ -36,13 +37,13 @@ interface Computer {
 
 /** The Tag step of a film for which two shots are to be found. */
 const openStep = (film: StoredFlow, computer: Computer = {}) => {
-  const { bpm = 128, fps = 25, missing = [], unreadable = [] } = computer;
+  const { bpm = 128, missing = [], unreadable = [] } = computer;
   openCloudPage({
     checkFilesExist: async (paths: string[]) => paths.map((path) => !missing.includes(path)),
     probeFramerates: async (paths: string[]) => ({
       ok: true,
       fpsByPath: Object.fromEntries(
-        paths.map((path) => [path, unreadable.includes(path) ? 0 : fps]),
+        paths.map((path) => [path, unreadable.includes(path) ? 0 : (computer.fps ?? 25)]),
       ),
     }),
   } as never);
@@ -153,13 +154,24 @@ test('a slow song with footage that cannot be slowed leads to another song', asy
   expect([gate(), stepOf(film())]).toEqual(['pending-song', 'song']);
 });
 
-test('nothing is said of a slow song once another one has its place', async () => {
-  const { flow, step, gate } = openStep({}, { bpm: 100 });
+test.each([
+  [
+    'another one has its place',
+    ({ music }: Flow) => music.changeSongs([{ ...SONG, path: '/faster.mp3' }]),
+  ],
+  [
+    'the clips are others, which can be slowed',
+    ({ footage }: Flow) => footage.changeFiles(clips(4).slice(2)),
+  ],
+])('nothing is said of a slow song once %s', async (_case, change) => {
+  const computer = { bpm: 100, fps: 25 };
+  const { flow, step, gate } = openStep({}, computer);
   const stop = flow.frameRates.follow();
   await step.generate();
   expect(gate()).toBe('blocked');
-  flow.music.changeSongs([{ ...SONG, path: '/faster.mp3' }]);
-  expect(gate()).toBe('idle');
+  computer.fps = 50;
+  change(flow);
+  await vi.waitFor(() => expect(gate()).toBe('idle'));
   stop();
 });
 
