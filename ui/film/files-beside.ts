@@ -1,4 +1,10 @@
-import { type AskedFile, askFor, pathOfAsked } from '../../common/media/source.ts';
+import {
+  type AskedFile,
+  askFor,
+  pathOfAsked,
+  type SourceFile,
+  withNotes,
+} from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
 import type { OfflineClip } from '../media/claims.ts';
 import { findInFoundFolders, foundFolders } from '../media/found-folders.ts';
@@ -12,12 +18,16 @@ import { placesBeside } from './model/moved-files.ts';
 export const findFilesBeside = async (
   files: readonly AskedFile[],
   moved: ReadonlyMap<string, string>,
+  /** Files that were found already: what is called by an old place of theirs is the same file. */
+  found: readonly SourceFile[] = [],
 ): Promise<Map<string, string>> => {
-  const known = new Map(files.map((file) => [pathOfAsked(file), file]));
-  const places = placesBeside(moved, [...known.keys()]);
-  const asked = places.flatMap((both) => {
-    const file = known.get(both[0]);
-    return both.map((path) => (typeof file === 'object' ? { ...file, path } : path));
+  const places = placesBeside(moved, files.map(pathOfAsked));
+  const noted = [...found, ...files].filter((file) => typeof file === 'object');
+  const marks = withNotes(places.flat(), noted);
+  const asked = places.flatMap((both, at) => {
+    const own = marks.slice(at * 2, at * 2 + 2);
+    const { bytes, duration } = own.find((mark) => mark.bytes || mark.duration) ?? {};
+    return both.map((path) => ({ path, bytes, duration }));
   });
   const there = await desktopBridge()
     ?.checkFilesExist(...askFor(asked))
@@ -28,7 +38,7 @@ export const findFilesBeside = async (
 /** Where a film's clips lie that others of the wedding have found, and what lay beside them. */
 export const findFoundFiles = async (
   clips: OfflineClip[],
-  others: () => Promise<string[]>,
+  others: () => Promise<AskedFile[]>,
 ): Promise<Map<string, string>> => {
   const { moves } = foundFolders.getState();
   const paths = clips.map(({ path }) => path);
@@ -40,7 +50,8 @@ export const findFoundFiles = async (
   const moved = new Map(claims.map(({ clip, path }) => [clip.path, path]));
   const now = paths.map((path) => moved.get(path) ?? path);
   const folders = moves.filter(([, to]) => now.some((path) => path.startsWith(to)));
-  const beside = await findFilesBeside(await others(), new Map(folders.reverse()));
+  const clipsNow = clips.map((clip) => ({ ...clip, path: moved.get(clip.path) ?? clip.path }));
+  const beside = await findFilesBeside(await others(), new Map(folders.reverse()), clipsNow);
   return new Map([...beside, ...moved]);
 };
 

@@ -1,12 +1,15 @@
 import { mapTexts } from '../../common/map-texts.ts';
+import { isSource, notedFiles, type SourceFile, withNotes } from '../../common/media/source.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+import type { StoredEdit } from '../../common/projects/studio-edit.ts';
 import { desktopBridge } from '../bridge.ts';
 import { findFoundFiles, followFilesBeside } from '../film/files-beside.ts';
 import { followOtherWindows, foundFolders } from '../media/found-folders.ts';
-import { relinked } from '../media/relinked.ts';
+import { watchFiles, withSizes } from '../media/offline-files.ts';
+import { hearOtherWindows, movedFor, type Relinked, relinked } from '../media/relinked.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { readPool } from './model/stored-pool.ts';
-import { useMediaPool } from './project.ts';
+import { changeFilm, useMediaPool } from './project.ts';
 import { moveFiles, poolOf } from './saving.ts';
 
 /**
@@ -30,13 +33,18 @@ const readEdits = async (id: string): Promise<unknown[]> => {
   return Promise.all(kept.map((edit) => bridge?.studioLoadEdit(edit.id)));
 };
 
+/** What its films were known by in the Studio: clips may have been taken out of the project since. */
+const notesOf = (edits: unknown[]): SourceFile[] =>
+  edits.flatMap((edit) => notedFiles((edit as Partial<StoredEdit> | null)?.sources));
+
 const findFiles = (id: string): Promise<Map<string, string>> => {
   const { mpClips } = readPool(poolOf(id));
   return findFoundFiles(mpClips, async () => {
-    const others = textsOf([poolOf(id), await readEdits(id)]);
+    const edits = await readEdits(id);
+    const others = textsOf([poolOf(id), edits]);
     // Another card has a clip of that name where one of the film's own was not found.
     for (const { path } of mpClips) others.delete(path);
-    return [...others];
+    return withNotes([...others], notesOf(edits));
   });
 };
 
@@ -49,12 +57,25 @@ const follow = async (id: string, moved: ReadonlyMap<string, string>): Promise<v
 const takeFoundFiles = async (id: string): Promise<void> => follow(id, await findFiles(id));
 
 /** Songs may lie in a folder without clips, by which nobody would find them. */
-const takeRelinked = async (id: string, moved: ReadonlyMap<string, string>): Promise<void> => {
+const takeRelinked = async (id: string, news: Relinked): Promise<void> => {
   const pool = poolOf(id);
-  const known = textsOf(pool);
-  // Another card may have lain there: its clips are compared with those in found folders.
-  for (const { path } of readPool(pool).mpClips) known.delete(path);
+  const edits = await readEdits(id);
+  const known = textsOf([pool, edits]);
+  const { mpClips } = readPool(pool);
+  // Another card may have lain there: what is not certain is compared in found folders.
+  for (const clip of mpClips)
+    if (!isSource(clip, news.marks.get(clip.path) ?? {})) known.delete(clip.path);
+  const moved = movedFor(notesOf(edits), news);
   await follow(id, new Map([...moved].filter(([path]) => known.has(path))));
+};
+
+/** Notes what the open project's clips are known by. */
+const followSizes = (): (() => void) => {
+  const clips = () => useMediaPool.getState().film.mpClips;
+  return watchFiles(clips, (asked, found) => {
+    const mpClips = withSizes(clips(), asked, found);
+    if (mpClips !== clips()) changeFilm({ mpClips });
+  }).stop;
 };
 
 const songsNow = () => {
@@ -81,9 +102,11 @@ export const followFoundFolders = (): (() => void) => {
   const stops = [
     followOtherWindows(),
     foundFolders.subscribe(takeAll),
-    relinked.subscribe(({ moved }) => {
-      for (const id of ids()) void takeRelinked(id, moved).catch(() => {});
+    hearOtherWindows(),
+    relinked.subscribe((news) => {
+      for (const id of ids()) void takeRelinked(id, news).catch(() => {});
     }),
+    followSizes(),
     // Tovix may have been closed before it followed, or another drive is there now.
     useMediaPool.subscribe(({ id, opening }, before) => opening !== before.opening && take(id)),
     followFilesBeside(songsNow, takeAll),

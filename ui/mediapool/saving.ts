@@ -154,5 +154,6 @@ export const moveFiles = async (id: string, moved: ReadonlyMap<string, string>):
   const stored = storedProject(id);
   if (!stored) return;
   const { id: _, ...record } = stored;
-  await write(id, { ...follow(record), savedAt: savedAfter(record.savedAt) });
+  const next = follow(record);
+  if (next !== record) await write(id, { ...next, savedAt: savedAfter(record.savedAt) });
 };

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { SourceMark } from '../../../common/media/source.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { MediaPoolProject } from '../../../common/projects/media-pool-project.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
+import { noteFound } from '../../media/found-folders.ts';
 import { relinkFiles } from '../../media/relink.ts';
 import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
 import { followFoundFolders } from '../moved-footage.ts';
@@ -106,6 +108,46 @@ test('songs that lay apart from the footage are found in all films that play the
   expect(useMediaPool.getState().film.songPath).toBe('/music/waltz.mp3');
   stop();
   closeMediaPool();
+});
+
+test('films follow their clips although the next card lies where those were, and songs that the Studio has found', async () => {
+  // What lies there now, by its size: the first is the next wedding's.
+  const sizes: Record<string, number> = { '/old/1.mp4': 7, '/new/1.mp4': 5, '/music/waltz.mp3': 3 };
+  const moved = vi.fn(async () => ({ ok: true }) as const);
+  const isIt = (path: string, mark?: SourceMark | null) =>
+    path in sizes && (!mark?.bytes || sizes[path] === mark.bytes);
+  const { disk } = openMediaPoolPage({
+    resolveMediaPaths: async (paths, marks = []) =>
+      paths.map((path, at) => ({ path, exists: isIt(path, marks[at]) })),
+    checkFilesExist: async (paths, marks = []) => paths.map((path, at) => isIt(path, marks[at])),
+    compareSources: async (files) => files.map((file) => isIt(file.path, file)),
+    studioListEdits: async (id) => [{ id, savedAt: 1 }],
+    studioLoadEdit: async () => ({
+      clips: [{ file: '/old/1.mp4' }],
+      audio: [{ file: '/waltz.mp3' }],
+    }),
+    studioMoveFiles: moved,
+  });
+  const clip = { name: '1.mp4', path: '/old/1.mp4', bytes: 5 };
+  const madeFilms = { job_1: { clips: { b: clip.path }, songs: [] } };
+  disk.set('a', { mpClips: [clip], madeFilms });
+  // Its clips were found on its own screen.
+  disk.set('b', { mpClips: [{ ...clip, path: '/new/1.mp4' }], madeFilms });
+  await refreshProjects();
+  const stop = followFoundFolders();
+  noteFound(new Map([[clip.path, '/new/1.mp4']]));
+  const followed = {
+    mpClips: [{ path: '/new/1.mp4' }],
+    madeFilms: { job_1: { clips: { b: '/new/1.mp4' } } },
+  };
+  for (const id of ['a', 'b']) await vi.waitFor(() => expect(disk.get(id)).toMatchObject(followed));
+
+  const studio = new BroadcastChannel('tovix.relinked');
+  const song: [string, string] = ['/waltz.mp3', '/music/waltz.mp3'];
+  studio.postMessage({ moved: new Map([song]), marks: new Map() });
+  await vi.waitFor(() => expect(moved).toHaveBeenCalledWith({ projectId: 'a', moved: [song] }));
+  studio.close();
+  stop();
 });
 
 test('songs that were away while their clips were found elsewhere are found once they are back', async () => {
