@@ -1,5 +1,8 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import { errorCode } from '../../common/coded-error.ts';
+import { isRecord } from '../../common/record.ts';
+import { textOf } from '../files/read-json.ts';
 import { HELD_FILMS } from './held-films.ts';
 
 /**
@@ -7,21 +10,36 @@ import { HELD_FILMS } from './held-films.ts';
  * needs it. What no record names any more goes: an hour of sound takes a gigabyte, and so do a film's rounds.
  */
 
-const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => []);
+/** Only a folder that does not exist is empty: one that cannot be read may hold all there is. */
+const namesIn = async (folder: string): Promise<string[]> => {
+  try {
+    return await readdir(folder);
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return [];
+    throw error;
+  }
+};
 
 const BACKUP = '.bak';
+const SET_ASIDE = '.damaged';
+
+const recordFolders = async (userData: string): Promise<string[]> => {
+  const stores = join(userData, 'project-store');
+  const owners: string[] = [];
+  // Systems leave files of their own in any folder that was looked into.
+  for (const name of await namesIn(stores))
+    if ((await stat(join(stores, name))).isDirectory()) owners.push(join(stores, name));
+  return [
+    join(userData, 'saved_projects'),
+    join(userData, 'veloran_projects'),
+    ...owners.flatMap((owner) => ['state', 'projects'].map((part) => join(owner, part))),
+  ];
+};
 
 /** All records of all accounts; of a removed one the backup alone may be left. */
 const recordFiles = async (userData: string): Promise<string[]> => {
-  const stores = join(userData, 'project-store');
-  const owners = await namesIn(stores);
-  const folders = [
-    join(userData, 'saved_projects'),
-    join(userData, 'veloran_projects'),
-    ...owners.flatMap((owner) => ['state', 'projects'].map((part) => join(stores, owner, part))),
-  ];
   const files: string[] = [];
-  for (const folder of folders) {
+  for (const folder of await recordFolders(userData)) {
     const names = await namesIn(folder);
     const own = new Set(names);
     for (const name of names)
@@ -31,10 +49,52 @@ const recordFiles = async (userData: string): Promise<string[]> => {
   return files;
 };
 
+const readRecord = async (file: string): Promise<string | null> => {
+  try {
+    return textOf(await readFile(file));
+  } catch (error) {
+    if (errorCode(error) !== 'ENOENT') throw error;
+    // Whoever opened it meanwhile found it damaged; else it was removed.
+    return file.endsWith(SET_ASIDE) ? null : readRecord(file + SET_ASIDE);
+  }
+};
+
+const parsed = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+};
+
+/** What stands in a record. */
+interface Contents {
+  texts: string[];
+  /** Those of a movie. */
+  chapters: string[];
+}
+
+/** Goes through a value, and through the JSON that a page keeps as a text. */
+const look = (value: unknown, contents: Contents): void => {
+  if (typeof value === 'string') {
+    const inner = /^[{[]/.test(value) ? parsed(value) : null;
+    if (inner === null) contents.texts.push(value);
+    else look(inner, contents);
+  } else if (Array.isArray(value)) {
+    for (const item of value) look(item, contents);
+  } else if (isRecord(value)) {
+    for (const [name, member] of Object.entries(value)) {
+      contents.texts.push(name);
+      if (name === 'chapterStorageId') contents.chapters.push(String(member));
+      look(member, contents);
+    }
+  }
+};
+
 const WORD = /^[\w-]+$/;
 
 /**
- * Answers which of the names stand in a record, in a path or by themselves. It is gone through once for
+ * Answers which of the names stand in a text, in a path or by themselves. It is gone through once for
  * all of them, and only its long words are looked at: a start reads the records of a thousand films.
  */
 const namesWithin = (names: string[]) => {
@@ -42,16 +102,16 @@ const namesWithin = (names: string[]) => {
   const others = names.filter((name) => !words.has(name));
   const shortest = [...words].reduce((least, { length }) => Math.min(least, length), 64);
   const longWords = new RegExp(`[\\w-]{${shortest},}`, 'g');
-  return (record: string): string[] => [
-    ...(record.match(longWords) ?? []).filter((word) => words.has(word)),
-    ...others.filter((name) => record.includes(name)),
+  return (text: string): string[] => [
+    ...(text.match(longWords) ?? []).filter((word) => words.has(word)),
+    ...others.filter((name) => text.includes(name)),
   ];
 };
+
 /** They need no film: which round was looked at last, and how long a couple's is. */
-const NOTES = /^\{"key":"tovix\.veloran\.(?:crm|dockRound)\b/;
+const NOTES = /^tovix\.veloran\.(?:crm|dockRound)\b/;
 /** What was worked on last in a chapter stays behind when its movie is removed. */
-const CHAPTER = /^\{"key":"tovix\.veloran\.flow\.v2\.chapter\.([\w-]+)/;
-const CHAPTERS_OF_MOVIE = /"chapterStorageId\\?":\\?"([\w-]+)/g;
+const CHAPTER = /^tovix\.veloran\.flow\.v2\.chapter\.([\w-]+)/;
 
 /** Those of the names that stand in no record. Fails where a record cannot be read: it may need them all. */
 const unnamed = async (userData: string, names: string[]): Promise<Set<string>> => {
@@ -60,21 +120,23 @@ const unnamed = async (userData: string, names: string[]): Promise<Set<string>> 
   const chapters: { id: string; needed: string[] }[] = [];
   const known = new Set<string>();
   for (const file of left.size > 0 ? await recordFiles(userData) : []) {
-    const record = await readFile(file, 'latin1').catch((error: NodeJS.ErrnoException) => {
-      // It was replaced or removed meanwhile.
-      if (error.code === 'ENOENT') return '{}';
-      throw error;
-    });
+    const text = await readRecord(file);
+    if (text === null) continue;
+    const record = parsed(text);
+    let contents: Contents = { texts: [], chapters: [] };
+    if (isRecord(record)) look(record, contents);
     // A crash cut it off or emptied it: what it named is known again once it is recovered.
-    if (file.endsWith('.json') && !record.trimEnd().endsWith('}'))
-      throw new Error(`${file} is damaged`);
-    if (NOTES.test(record)) continue;
-    const needed = namedIn(record);
-    const id = CHAPTER.exec(record)?.[1];
+    else if (file.endsWith('.json')) throw new Error(`${file} is damaged`);
+    // Somebody may still mend what was set aside.
+    else contents = { texts: [text], chapters: text.match(/[\w-]+/g) ?? [] };
+    const key = isRecord(record) ? String(record.key) : '';
+    if (NOTES.test(key)) continue;
+    const needed = namedIn(contents.texts.join('\n'));
+    const id = CHAPTER.exec(key)?.[1];
     if (id) chapters.push({ id, needed });
     else {
       for (const name of needed) left.delete(name);
-      for (const [, chapter = ''] of record.matchAll(CHAPTERS_OF_MOVIE)) known.add(chapter);
+      for (const chapter of contents.chapters) known.add(chapter);
     }
   }
   for (const { id, needed } of chapters)

@@ -30,7 +30,10 @@ const unneededFiles = ({ stage: { userData }, writtenAtStart }: Desk): string[] 
     .map((file) => relative(userData, file))
     .filter((file) => {
       const [folder, ...names] = file.split(sep);
-      return !isByDesign(folder) && !names.some((name) => projects.includes(parse(name).name));
+      // What lies deeper is called the same in all of them, and reels have a folder within one.
+      const name = names[folder === 'projects' ? 1 : 0];
+      const isNeeded = name !== undefined && projects.includes(parse(name).name);
+      return !isByDesign(folder) && !isNeeded;
     });
 };
 
