@@ -20,13 +20,13 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
   if (!edit?.clips.length || !bridge) return;
   const clips = exportRows(edit);
   const songs = exportSongs(edit);
+  const footage = shots.map(({ path }) => path);
   const { projectName } = payload;
 
   const render = async (quality: FilmQuality) => {
     player.pause();
     state.setState({ exported: 0 });
     const suggestedName = projectName || 'tovix_film';
-    const footage = shots.map(({ path }) => path);
     const reply = await bridge
       .studioExportVideo({ clips, songs, footage, quality, suggestedName }, (exported) =>
         state.setState({ exported }),
@@ -52,7 +52,7 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
     const name = deliveryName({ projectName, paths, label: 'Highlights' });
     const suggestedName = `${name}.${format === 'xmeml' ? 'xml' : 'fcpxml'}`;
     const reply = await bridge
-      .exportXmlFromClips({ clips, songs, format, suggestedName })
+      .exportXmlFromClips({ clips, songs, footage, format, suggestedName })
       .catch((error: Error) => ({ ok: false as const, error: error.message }));
     if (reply.ok) say('Timeline XML saved', 'success');
     else if (!('cancelled' in reply && reply.cancelled)) say(exportFailure(reply.error), 'error');

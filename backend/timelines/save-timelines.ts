@@ -3,6 +3,7 @@ import type { ExportTimelineRequest } from '../../common/bridge/timelines.ts';
 import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { Feature } from '../channels.ts';
+import { assertNoSource } from '../deliveries/film-target.ts';
 import { failureText } from '../tools/failure-text.ts';
 import { buildMontageFcpxml } from './fcpxml/montage.ts';
 import { readSelectedClips } from './selected-clips.ts';
@@ -40,7 +41,8 @@ export const saveTimelineChannels: Feature = (app) => ({
     app.desktop.openPath(path).catch(() => {});
     return path;
   },
-  'export-xml-from-clips': async (_caller, { clips, songs, format, suggestedName }) => {
+  'export-xml-from-clips': async (_caller, request) => {
+    const { clips, songs = [], footage = [], format, suggestedName } = request;
     try {
       const ending = endingOf(format);
       const path = await app.dialogs.save({
@@ -49,6 +51,7 @@ export const saveTimelineChannels: Feature = (app) => ({
         filters: [{ name: 'XML', extensions: [ending] }],
       });
       if (!path) return { ok: false, cancelled: true };
+      await assertNoSource(path, [...originalsOf(clips, songs), ...footage]);
       await saveTimeline(path, await build(clips, ending, songs));
       await app.desktop.revealPath(path).catch(() => {});
       return { ok: true, path };

@@ -86,6 +86,8 @@ export interface ExportTimelineRequest {
 export interface SaveTimelineRequest {
   clips: EditorClip[];
   songs?: EditorSongLane[];
+  /** The project's footage, whether or not it is in the film. */
+  footage?: string[];
   format?: string;
   suggestedName?: string;
 }

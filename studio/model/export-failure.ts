@@ -1,3 +1,5 @@
+import { OWN_SOURCE } from '../../common/bridge/deliveries.ts';
+
 /** What the system and FFmpeg say behind the name of a file, in words that help. */
 const CAUSES: [raw: RegExp, plain: string][] = [
   [/\bENOSPC\b|no space left/i, 'There is not enough free disk space.'],
@@ -12,6 +14,8 @@ const CAUSES: [raw: RegExp, plain: string][] = [
 const isOwnSentence = (error: string): boolean => /^[A-Z][^/\\]*\.$/.test(error);
 
 export const exportFailure = (error = ''): string => {
+  // With the name of a file, which may be anything.
+  if (error.endsWith(OWN_SOURCE)) return error;
   const cause = CAUSES.find(([raw]) => raw.test(error))?.[1];
   if (!cause && isOwnSentence(error)) return error;
   return `Export failed: ${cause ?? 'The film could not be made. Please try again.'}`;

@@ -60,10 +60,14 @@ beforeAll(async () => {
 });
 afterAll(() => stage.remove());
 
-const exportFilm = async (studio: Page, name: string): Promise<void> => {
+const exportFilm = async (
+  studio: Page,
+  name: string,
+  as: string | RegExp = 'Export film · 720p',
+): Promise<void> => {
   stage.choose(join(stage.folder, name));
   await studio.getByRole('button', { name: 'Export', exact: true }).click();
-  await studio.getByRole('menuitem', { name: 'Export film · 720p' }).click();
+  await studio.getByRole('menuitem', { name: as }).click();
 };
 
 const open = (): Promise<Page> =>
@@ -163,6 +167,18 @@ test('a film is played, changed, kept and exported', async () => {
   const shots = await readColourShots(join(stage.folder, 'Film.mp4'));
   expect(shots.map(({ clip }) => clip)).toEqual([2, 3, 1]);
   expect(shots.map(({ from, to }) => to - from).slice(0, 2)).toEqual([30, 30]);
+
+  // Whoever chooses a file of the film itself reads why it stays, the first clip too, which is not in it now.
+  for (const [name, kind] of [
+    ['C0002.mp4', undefined],
+    ['song.wav', 'Save timeline XML…'],
+    ['C0001.mp4', 'Save timeline FCPXML…'],
+  ] as const) {
+    const before = readFileSync(join(stage.folder, name));
+    await exportFilm(studio, name, kind && new RegExp(`^${kind}`));
+    await studio.getByText(`“${name}” is part of this film. Choose another name.`).waitFor();
+    expect(before.equals(readFileSync(join(stage.folder, name)))).toBe(true);
+  }
 });
 
 test('no clip is lost with a drive that goes away, and no change with the application', async () => {
