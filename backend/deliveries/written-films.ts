@@ -1,10 +1,16 @@
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { type FilmNote, isWrittenFilm, type WrittenFilm } from '../../common/films/written-film.ts';
+import {
+  type FilmNote,
+  isOfSources,
+  isWrittenFilm,
+  type WrittenFilm,
+} from '../../common/films/written-film.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
+import { sizeOf } from '../files/size-of.ts';
 import type { Folders } from '../run.ts';
 
 type UserFolders = Pick<Folders, 'userData'>;
@@ -40,11 +46,21 @@ const readNotes = (folders: UserFolders): Map<string, FilmNote> => {
   }
 };
 
-/** Notes a film that was just written, with the id of its project or job where a record remembers it. */
-export const noteFilm = async (folders: UserFolders, path: string, madeFor = ''): Promise<void> => {
+/**
+ * Notes a film that was just written, with the id of its project or job where a record remembers it, and
+ * with what it was made of where that may be others' files one day.
+ */
+export const noteFilm = async (
+  folders: UserFolders,
+  path: string,
+  madeFor = '',
+  sources: string[] = [],
+): Promise<void> => {
   const mark = await markOf(path);
   if (mark === null) return;
-  const notes = readNotes(folders).set(resolve(path), { madeFor, mark });
+  const sizes = await Promise.all(sources.map(sizeOf));
+  const note = { madeFor, mark, ...(sizes.length > 0 && { sizes }) };
+  const notes = readNotes(folders).set(resolve(path), note);
   try {
     atomicWrite(fileOf(folders), JSON.stringify(Object.fromEntries(notes)));
   } catch (error) {
@@ -55,7 +71,9 @@ export const noteFilm = async (folders: UserFolders, path: string, madeFor = '')
 
 export const isFilmThere = async (folders: UserFolders, film: WrittenFilm): Promise<boolean> => {
   const mark = await markOf(film.path);
-  return mark !== null && isWrittenFilm(film, readNotes(folders).get(resolve(film.path)), mark);
+  const note = readNotes(folders).get(resolve(film.path));
+  if (mark === null || !isWrittenFilm(film, note, mark)) return false;
+  return !note?.sizes || isOfSources(note, await Promise.all((film.sources ?? []).map(sizeOf)));
 };
 
 /** The last copy of a film that was written and still lies there. */

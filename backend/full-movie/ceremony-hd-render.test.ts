@@ -109,6 +109,13 @@ test('a cut shows the right camera at the right time, on the sound of the record
   const isFilmOf = (jobId: string) =>
     isFilmThere(app.folders, { path: made.outPath, madeFor: [jobId] });
   expect([await isFilmOf('job_1'), await isFilmOf('job_2')]).toEqual([true, false]);
+  // Of other files it is another film; one that is away tells nothing.
+  const isOf = (sources: string[]) =>
+    isFilmThere(app.folders, { path: made.outPath, madeFor: ['job_1'], sources });
+  const [a = '', b = '', r = ''] = localFiles;
+  expect(await Promise.all([isOf([a, b, r]), isOf([a, '/gone.mp4', r]), isOf([b, b, r])])).toEqual([
+    ...[true, true, false],
+  ]);
   expect(page.pushed.at(-1)).toEqual([
     ...['zaze-hd-progress', { jobId: 'job_1', phase: 'done', pct: 100, outPath: made.outPath }],
   ]);

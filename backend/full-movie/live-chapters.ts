@@ -7,6 +7,7 @@ import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { Page } from '../../shell/types.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { noteFilm } from '../deliveries/written-films.ts';
 import { failureText } from '../tools/failure-text.ts';
 import { clearLeftExports, createLiveExportCache, markForExport } from './live-export-cache.ts';
 import { createPageWork } from './page-work.ts';
@@ -101,6 +102,13 @@ export const liveChapterChannels: Feature = (app) => {
       if (isForExport && moviePath && dirname(moviePath) === outputDir)
         keepForExport(page, moviePath);
       else if (isForExport) await rm(outputDir, { recursive: true, force: true });
+      else if (moviePath)
+        await noteFilm(
+          app.folders,
+          moviePath,
+          '',
+          prepared.preparedFiles.map(({ path }) => path),
+        );
       return rendered;
     } catch (error) {
       await rm(outputDir, { recursive: true, force: true });

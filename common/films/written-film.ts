@@ -7,6 +7,8 @@ export interface WrittenFilm {
   path: string;
   /** The ids of its project and of the job that it was made of, as far as its record tells them. */
   madeFor: string[];
+  /** The files that it is made of, as its project has them now: of others it would have to be made anew. */
+  sources?: string[];
 }
 
 /** What is noted of a film when it is written. */
@@ -15,7 +17,13 @@ export interface FilmNote {
   madeFor: string;
   /** Two films never share it, and a film keeps it wherever it is copied to. */
   mark: string;
+  /** How large the files were that it was made of, in their order. */
+  sizes?: number[];
 }
+
+/** A file that is away tells nothing. */
+export const isOfSources = ({ sizes = [] }: Partial<FilmNote>, now: number[]): boolean =>
+  sizes.length !== now.length || sizes.every((size, at) => !size || !now[at] || size === now[at]);
 
 /** Of films that older versions wrote there is no note: their path must do. */
 export const isWrittenFilm = (

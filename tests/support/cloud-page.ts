@@ -58,6 +58,7 @@ export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage =
     readUploadReceipt: async () => null,
     saveUploadReceipt: async () => {},
     statFile: async () => ({ size: 1000, mtimeMs: 1 }),
+    isFilmThere: async () => true,
     getFileStats: async () => ({ size: 1000, exists: true }),
     getCaptureTimes: async () => ({}),
     probeRotations: async () => ({ ok: true, rotTags: {} }),

@@ -46,6 +46,14 @@ export const createPreparing = ({ part, change, movie }: LiveHost): Preparing =>
   const isOnline = (paths: string[]): Promise<boolean> =>
     allFilesOnline(known(paths), desktopBridge()?.checkFilesExist);
 
+  /** Its film is there, and is one of these files. */
+  const hasFilm = async ({ moviePath, preparedFiles }: LiveChapterResult): Promise<boolean> => {
+    if (!moviePath || !(await isOnline([moviePath]))) return false;
+    const sources = preparedFiles.map(({ path }) => path);
+    const film = { path: moviePath, madeFor: [], sources };
+    return (await desktopBridge()?.isFilmThere(film)) === true;
+  };
+
   const state = createStore<LiveWork>(() => ({ isPreparing: false, pct: 0, error: '' }));
   let work = new AbortController();
   const tell = (pct: number) => state.setState({ pct });
@@ -121,7 +129,7 @@ export const createPreparing = ({ part, change, movie }: LiveHost): Preparing =>
     const [only, ...others] = sources;
     if (only && others.length === 0) return { ok: true, path: only };
     const { moviePath } = result;
-    if (!only && moviePath && (await isOnline([moviePath]))) return { ok: true, path: moviePath };
+    if (!only && moviePath && (await hasFilm(result))) return { ok: true, path: moviePath };
     try {
       const made = await show((own) => renderLive(result, own));
       if (!made) return { ok: false, error: 'Cancelled' };
@@ -143,7 +151,7 @@ export const createPreparing = ({ part, change, movie }: LiveHost): Preparing =>
       const { result } = part.getState();
       if (!result) throw new Error('Please wait for this chapter.');
       const { moviePath } = result;
-      if (moviePath && (await isOnline([moviePath]))) return { path: moviePath };
+      if (moviePath && (await hasFilm(result))) return { path: moviePath };
       return {
         sources: neededFiles(result),
         make: async (own) => {

@@ -53,6 +53,14 @@ export const filesOfPlan = ({
   return Object.entries(aliases).flatMap(([alias, path]) => (named.has(alias) ? path : []));
 };
 
+/** What a cut's files are called at the service; cuts of older versions have only their setup to tell. */
+const aliasesOf = ({ uploadedFiles, cameras, audioFile }: Ceremony, jobId: string) =>
+  uploadedFiles[jobId] ?? multicamAliasMap(pruneUntaggedFootage(cameras), audioFile);
+
+/** The user's files that went up for it, where they lie now. */
+export const filesOfCut = (cut: Ceremony): string[] =>
+  Object.values(aliasesOf(cut, cutJobId(cut) ?? ''));
+
 const fetchCut = async (job: CloudJob | null) => {
   if (!job?.edlUrl || !job.syncUrl) throw new Error('This cut has no timeline data on the server');
   const bridge = desktopBridge();
@@ -69,9 +77,6 @@ export const loadCutPlan = async (cut: Ceremony, known?: CloudJob | null): Promi
   // A line that fails for a moment is no list that is gone.
   const found = (await fetchCut(job)) ?? (job && (await fetchCut(await askForJob(job.jobId))));
   if (!job || !found) throw new Error('Could not load the cut list');
-  const { uploadedFiles, cameras, audioFile } = cut;
-  // The setup may have changed since; cuts of older versions have only that.
-  const aliases =
-    uploadedFiles[job.jobId] ?? multicamAliasMap(pruneUntaggedFootage(cameras), audioFile);
+  const aliases = aliasesOf(cut, job.jobId);
   return { ...found, localFiles: Object.values(aliases), aliases };
 };

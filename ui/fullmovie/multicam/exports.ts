@@ -20,6 +20,7 @@ import {
   type CutPlan,
   cutJob,
   cutJobId,
+  filesOfCut,
   filesOfPlan,
   findCutJob,
   loadCutPlan,
@@ -193,14 +194,16 @@ export const createCutExports = (host: CutHost): CutExports => {
   };
 
   /** Another cut's film may lie in the place of this one's by now. */
-  const isThere = async (path: string | null, jobId = cutId()): Promise<boolean> =>
-    path !== null &&
-    (await desktopBridge()?.isFilmThere({ path, madeFor: [jobId ?? ''] })) === true;
+  const isThere = async (path: string | null, own = cut.getState()): Promise<boolean> => {
+    if (path === null) return false;
+    const film = { path, madeFor: [cutJobId(own) ?? ''], sources: filesOfCut(own) };
+    return (await desktopBridge()?.isFilmThere(film)) === true;
+  };
 
   const findHd = async (own = cut.getState()): Promise<string | null> => {
     const isShown = cutJobId(own) === cutId();
     const film = (isShown && state.getState().hd.outPath) || own.hdOutPath;
-    return (await isThere(film, cutJobId(own))) ? film : null;
+    return (await isThere(film, own)) ? film : null;
   };
 
   /** For the whole movie, which has this cut also when its chapter has another one by then. */
@@ -262,7 +265,7 @@ export const createCutExports = (host: CutHost): CutExports => {
     if (still() && own?.active) setHd({ phase: 'run', pct: own.pct });
     // It may have been finished while no page was there to hear of it.
     const film = own?.active ? null : (own?.outPath ?? hdOutPath);
-    const isKnown = film && (await isThere(film, jobId).catch(() => false));
+    const isKnown = film && (await isThere(film).catch(() => false));
     if (still() && isKnown) keepFilm(film);
     const url = freshUrl();
     if (!result?.cloud || !jobId || !url) return;
