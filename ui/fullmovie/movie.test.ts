@@ -457,6 +457,27 @@ test('whoever looks for the recordings of one chapter finds those of all', async
   close();
 });
 
+test('a movie notes what its recordings are known by, and follows them alone', async () => {
+  const camera = { id: '1', name: '1', role: 'primary' as const, files: ['/party/CAM.mp4'] };
+  const movie = openMovie({ cameras: [camera], recorderFiles: ['/party/REC.wav'] });
+  Object.assign(window.desktopBridge ?? {}, {
+    resolveMediaPaths: async (paths: string[]) =>
+      paths.map((path) => ({ path, exists: true, bytes: path.length })),
+  });
+  const close = movie.open();
+  await vi.advanceTimersByTimeAsync(100);
+  const { sources } = movie.record.getState();
+  expect(sources).toEqual({ '/party/CAM.mp4': { bytes: 14 }, '/party/REC.wav': { bytes: 14 } });
+  // Another couple's camera was found, whose files were called alike.
+  const moved = new Map(['CAM.mp4', 'REC.wav'].map((name) => [`/party/${name}`, `/disk/${name}`]));
+  relinked.setState({ moved, marks: new Map([['/party/CAM.mp4', { bytes: 7 }]]) });
+  expect(movie.record.getState()).toMatchObject({
+    sources: { '/party/CAM.mp4': { bytes: 14 }, '/disk/REC.wav': { bytes: 14 } },
+    ceremony: { cameras: [camera], recorderFiles: ['/disk/REC.wav'] },
+  });
+  close();
+});
+
 test('clips that older versions doubled when their folder had moved stand once in a movie that opens', async () => {
   const clips = (folder: string, names: string[], more: Partial<FootageFile> = {}) =>
     names.map((name, index): FootageFile => {
