@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createWorkingFilms } from '../../backend/projects/working-films.ts';
+import type { FilmCopyResult } from '../../common/bridge/deliveries.ts';
 import type { FootageFile } from '../../common/films/footage.ts';
 import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
@@ -569,10 +570,59 @@ test('an export whose movie was left tells how far it is, and is not said to be 
   tell({ pct: 40, projectId: movie.projectId });
   tell({ pct: 70, projectId: 'zaze_other' });
   expect(movieExports.getState()[movie.projectId]?.state.getState().pct).toBe(40);
+  useProjectsAndJobs.setState({ projects: [{ id: movie.projectId, name: 'Maya & Tom' }] });
   finish();
   await exported;
-  expect(useToastList.getState().at(-1)?.message).toBe('The full movie is exported.');
+  expect(useToastList.getState().at(-1)?.message).toBe(
+    'The full movie of “Maya & Tom” is exported.',
+  );
 });
+
+test.each<[string, FilmCopyResult]>([
+  ['fails', { ok: false, error: 'The disk is full.' }],
+  ['ends', { ok: true, file: '/whole.mp4' }],
+])(
+  'an export that %s once its movie was left and opened again says so there',
+  async (_how, reply) => {
+    let finish = (_reply: FilmCopyResult) => {};
+    Object.assign(window.desktopBridge ?? {}, {
+      fullMovieHoldFilm: async (film: string) => film,
+      fullMovieReleaseFilms: async () => {},
+      onFullMovieExportProgress: () => () => {},
+      fullMovieExport: () =>
+        new Promise((resolve) => {
+          finish = resolve;
+        }),
+    });
+    const chapters = [{ id: 'closing', flow: { cloudJobId: 'job_1' } }];
+    const show = (projectId: string | null) => {
+      const initial = { chapters };
+      const movie = createMovie({ projectId, initial, storage, getUserId: () => 'usr_1' });
+      const close = movie.open();
+      const timeline = { clips: [{}], round: 1 } as unknown as MontageTimeline;
+      const findFullFilm = async () => ({ path: '/outro.mp4' });
+      const monitor = { id: 'closing', name: 'Outro', findFullFilm };
+      movie.reportsOf('closing').onReport({ api: null, timeline, monitor });
+      const film = createWholeFilm(movie);
+      const stop = film.follow();
+      return { movie, film, leave: () => [stop, close].map((end) => end()) };
+    };
+    const first = show(null);
+    const exported = first.film.exportFilm();
+    await vi.advanceTimersByTimeAsync(100);
+    first.leave();
+
+    useToastList.setState([], true);
+    const again = show(first.movie.projectId);
+    finish(reply);
+    await exported;
+    const { phase, outPath } = again.film.state.getState();
+    if (reply.ok) expect([phase, outPath]).toEqual(['done', '/whole.mp4']);
+    else expect(again.movie.screen.getState().message).toBe('The disk is full.');
+    expect(useToastList.getState()).toEqual([]);
+    again.leave();
+  },
+);
 
 test('recordings that their user added again where their folder lies now are in a ceremony once', async () => {
   const files = (folder: string) => [1, 2, 3].map((clip) => `/${folder}/A/${clip}.mp4`);

@@ -15,6 +15,7 @@ import { whileSilent } from '../service/request-while-heard.ts';
 import { fileManager } from '../shared/file-manager.ts';
 import { inTime } from '../shared/in-time.ts';
 import { createRuns } from '../shared/latest-run.ts';
+import { ofCouple } from './couple-of-movie.ts';
 import { markExport, unmarkExport } from './export-mark.ts';
 import {
   countMissing,
@@ -29,7 +30,7 @@ import { chapterFilms } from './model/chapter-films.ts';
 import { areOpen, isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
-import type { Movie } from './movie.ts';
+import type { Movie, MovieScreen } from './movie.ts';
 import { filesOfPlan, findCutJob, loadCutPlan, UNHEARD } from './multicam/cut-plan.ts';
 import { sourcesIn } from './sources.ts';
 import { tellIfTimelineWaits } from './timeline-waits.ts';
@@ -65,7 +66,7 @@ const DRIVE_BACK = 'The drive is back. Export again.';
 const NOT_EXPORTED = 'The export did not finish.';
 
 /** One film that is exported, or may be: it goes on while another movie is open. */
-const createExport = () => ({
+const createExport = (screen: StoreApi<MovieScreen>) => ({
   state: createStore<State>(() => ({
     phase: 'idle',
     pct: 0,
@@ -85,6 +86,8 @@ const createExport = () => ({
   joining: 1,
   /** Why the last one failed: once a chapter was changed this may be untrue. */
   failure: '',
+  /** Of the movie as it was opened last: it may be left, and opened again. */
+  screen,
   /** Whether its user sees how it ends. */
   isSeen: () => false,
 });
@@ -107,7 +110,8 @@ const ask = async (
 
 export const createWholeFilm = (movie: Movie): WholeFilm => {
   const { record, reports, screen } = movie;
-  const own = movieExports.getState()[movie.projectId] ?? createExport();
+  const own = movieExports.getState()[movie.projectId] ?? createExport(screen);
+  own.screen = screen;
   const { state, runs } = own;
   const timelines = createRuns();
   let timelineKey = '';
@@ -122,8 +126,8 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
 
   const whileTold = (message: string, next = '') => ({
     of: movie.projectId,
-    isTold: () => screen.getState().message === message,
-    takeBack: () => screen.setState({ message: next }),
+    isTold: () => own.screen.getState().message === message,
+    takeBack: () => own.screen.setState({ message: next }),
   });
 
   const known = (paths: string[]) => sourcesIn(record.getState(), paths);
@@ -178,6 +182,12 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       throw new Error(`${name}: could not load the cut list`, { cause });
     });
     return { ...plan, name, kind: TIMELINE_KIND.multicam };
+  };
+
+  const tellIfUnseen = (failure: string): void => {
+    if (own.isSeen()) return;
+    const message = `The full movie${ofCouple(movie.projectId)} ${failure}`;
+    addToast({ message, type: 'error', durationMs: Infinity });
   };
 
   return {
@@ -235,7 +245,10 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (isCurrent && own.isSeen()) return;
         // Nothing on screen leads to the film: chapters were changed meanwhile, or it is another's.
         addToast({
-          message: ['The full movie is exported.', ...(isCurrent ? [] : [OLDER])].join(' '),
+          message: [
+            `The full movie${ofCouple(movie.projectId)} is exported.`,
+            ...(isCurrent ? [] : [OLDER]),
+          ].join(' '),
           action: { label: `Show in ${fileManager()}`, onClick: () => revealInFolder(file) },
           durationMs: Infinity,
         });
@@ -243,7 +256,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!still()) return;
         const message = errorMessage(error) || NOT_EXPORTED;
         state.setState({ phase: 'idle', pct: 0 });
-        screen.setState({ message });
+        own.screen.setState({ message });
         own.failure = message;
         if (error instanceof FilesAway) whileAway({ files: error.files, ...whileTold(message) });
         else if (message === UNHEARD) whileSilent(whileTold(message));
@@ -254,11 +267,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
             files: known(needed),
             ...whileTold(message, DRIVE_BACK),
           });
-        if (!own.isSeen())
-          addToast({
-            ...{ message: `The full movie was not exported: ${message}`, type: 'error' },
-            durationMs: Infinity,
-          });
+        tellIfUnseen(`was not exported: ${message}`);
       } finally {
         stopHearing?.();
         void holding.release();
@@ -310,6 +319,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
           addToast({
             message: `Not all chapters are on the timeline: ${noCutList}`,
             type: 'error',
+            durationMs: Infinity,
           });
       } catch (error) {
         if (!still()) return;
@@ -317,6 +327,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         screen.setState({ message });
         if (message === UNHEARD) whileSilent(whileTold(message));
         else void whileAnyAway({ error: message, files: known(needed), ...whileTold(message) });
+        tellIfUnseen(`has no timeline: ${message}`);
       } finally {
         if (still()) state.setState({ isBuildingTimeline: false });
       }

@@ -1,8 +1,10 @@
 import './background-runs.css';
 import { useStore } from 'zustand';
+import { coupleOfMovie } from '../fullmovie/couple-of-movie.ts';
 import { movieExports } from '../fullmovie/whole-film.ts';
 import { useMediaPool } from '../mediapool/project.ts';
 import { useMediaPoolRun } from '../mediapool/run.ts';
+import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import type { RunStatus } from '../projects/runs/run-status.ts';
 import { localReels } from './local-reels.ts';
 import { openProject } from './opening/open-project.ts';
@@ -65,11 +67,12 @@ type MovieExport = NonNullable<ReturnType<typeof movieExports.getState>[string]>
 const ExportRun = ({ projectId, state }: Pick<MovieExport, 'state'> & { projectId: string }) => {
   const { phase, pct: progress } = useStore(state);
   const openId = useOpenMovie(({ movie }) => movie?.projectId ?? null);
+  const couple = useProjectsAndJobs((listed) => coupleOfMovie(projectId, listed));
   const status = phase === 'run' ? 'processing' : 'idle';
   return (
     <Run
       mode="full-movie"
-      name="Exporting full movie"
+      name={`Exporting ${couple || 'full movie'}`}
       {...{ status, projectId, openId, progress }}
     />
   );

@@ -4,6 +4,8 @@ import { deliveryName } from '../../../common/delivery-name.ts';
 import { TIMELINE_KIND } from '../../../common/films/chapter-kinds.ts';
 import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+import { ofCouple } from '../couple-of-movie.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
 import { tellIfTimelineWaits } from '../timeline-waits.ts';
 import type { LiveHost } from './host.ts';
@@ -18,7 +20,7 @@ export interface LiveExports {
 }
 
 export const createLiveExports = (
-  { part, name }: LiveHost,
+  { part, name, movie }: LiveHost,
   { state, fail, prepareMovie }: Preparing,
 ): LiveExports => {
   const leaving: LiveExports['leaving'] = createStore<'timeline' | 'film' | null>(() => null);
@@ -34,7 +36,12 @@ export const createLiveExports = (
     try {
       await go();
     } catch (error) {
-      fail(errorMessage(error) || failure, sourceFilesOf(part.getState().result));
+      const reason = errorMessage(error) || failure;
+      fail(reason, sourceFilesOf(part.getState().result));
+      if (!movie.isLeft()) return;
+      const film = name() + ofCouple(movie.projectId);
+      const message = `${film} was not exported: ${reason}`;
+      addToast({ message, type: 'error', durationMs: Infinity });
     } finally {
       leaving.setState(null, true);
     }

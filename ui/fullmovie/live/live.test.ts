@@ -5,6 +5,7 @@ import type { LiveChapterResult } from '../../../common/films/live-chapter.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createMovie } from '../movie.ts';
 import { createWholeFilm } from '../whole-film.ts';
@@ -174,6 +175,25 @@ test('the whole film has every recording of the chapter, and names what is away'
   expect(useToastList.getState().at(-1)?.message).toContain('as they were when it began');
   await whole.exportFilm();
   expect(movie.screen.getState().message).toBe('Finish at least one chapter first.');
+});
+
+test('why a film was not exported is said elsewhere, and whose it is, once its movie was left', async () => {
+  const error = 'The disk is full.';
+  const { live, movie } = openLive(1, { exportDraftMovie: async () => ({ ok: false, error }) });
+  useProjectsAndJobs.setState({ projects: [{ id: movie.projectId, name: 'Maya & Tom' }] });
+  useToastList.setState([], true);
+  await live.preparing.run();
+  const exportInVain = async () => {
+    live.exportFilm();
+    await vi.waitFor(() => expect(live.leaving.getState()).toBeNull());
+    expect(live.preparing.state.getState().error).toBe(error);
+    return useToastList.getState().map(({ message }) => message);
+  };
+  Object.assign(window, { addEventListener: () => {}, removeEventListener: () => {} });
+  const leave = movie.open();
+  expect(await exportInVain()).toEqual([]);
+  leave();
+  expect(await exportInVain()).toEqual([`Party of “Maya & Tom” was not exported: ${error}`]);
 });
 
 test('an exported film is shown until a chapter has another one, or its file is gone', async () => {

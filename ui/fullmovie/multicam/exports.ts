@@ -13,6 +13,7 @@ import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
 import { whileSilent } from '../../service/request-while-heard.ts';
 import { createRuns } from '../../shared/latest-run.ts';
+import { ofCouple } from '../couple-of-movie.ts';
 import type { ChapterEditor, FilmWork, FullFilm } from '../model/hand-over.ts';
 import type { Ceremony } from '../model/movie-record.ts';
 import { tellIfTimelineWaits } from '../timeline-waits.ts';
@@ -126,6 +127,10 @@ export const createCutExports = (host: CutHost): CutExports => {
       const { parentProjectId: of } = host.chapter();
       void whileAnyAway({ of, error, files: host.sources(needed), ...told });
     }
+    if (isSeen) return;
+    const cutOfCouple = host.title() + ofCouple(host.chapter().parentProjectId);
+    const message = `${cutOfCouple} was not exported: ${error}`;
+    addToast({ message, type: 'error', durationMs: Infinity });
   };
 
   /** The film is there, whoever waited for it. */
@@ -334,12 +339,7 @@ export const createCutExports = (host: CutHost): CutExports => {
       if (known) return revealInFolder(known);
       if (state.getState().hd.phase === 'run') return;
       change({ error: '' });
-      const film = await render().catch((error) => {
-        fail(error);
-        if (isSeen) return;
-        const message = `${host.title()} was not exported: ${errorMessage(error)}`;
-        addToast({ message, type: 'error', durationMs: Infinity });
-      });
+      const film = await render().catch(fail);
       if (film) revealInFolder(film);
     },
 

@@ -7,6 +7,7 @@ import { useReordering } from '../../kit/reordering.ts';
 import { ShowProjects } from '../../kit/show-projects.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { MovieContext, useMovie, useRecord } from '../context.ts';
+import { coupleOfMovie } from '../couple-of-movie.ts';
 import { newChapter, orderChapters } from '../model/chapter-list.ts';
 import { ChapterDock } from '../monitor/chapter-dock.tsx';
 import type { Movie } from '../movie.ts';
@@ -77,17 +78,11 @@ interface Props {
   onShowProjects: () => void;
 }
 
-/** What the page is called already. */
-const OWN_TITLE = /(^| — )Full movie$/;
-
 const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
   const movie = useMovie();
   const isStarting = useStore(movie.screen, (screen) => screen.isStarting);
   const viewedId = useRecord((record) => record.viewedChapterId);
-  // Several couples' movies look alike, and may be made at the same time.
-  const name = useProjectsAndJobs(
-    ({ projects }) => projects.find(({ id }) => id === movie.projectId)?.name,
-  );
+  const couple = useProjectsAndJobs((listed) => coupleOfMovie(movie.projectId, listed));
   useRefusedDrops(visible);
   useEffect(() => {
     if (viewedId)
@@ -98,7 +93,7 @@ const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
       <div className="hm-page">
         <PageHead
           title="Full movie"
-          line={name?.replace(OWN_TITLE, '') || 'The complete wedding film, chapter by chapter.'}
+          line={couple || 'The complete wedding film, chapter by chapter.'}
         >
           <ShowProjects onShowProjects={onShowProjects} />
         </PageHead>
