@@ -180,6 +180,21 @@ test('a transcript is read in a window of its own, and taken from by whole words
   await until(async () => (await taken()) === 'we met,,played,closed', 'all that was done');
 });
 
+test('a clip of the script is moved by one key after the other', async () => {
+  const lay = await bundleForPage('script-page.tsx');
+  await lay(app.page);
+  const own = await popup();
+  const names = () =>
+    own
+      .getByRole('checkbox')
+      .evaluateAll((cards) => cards.map((card) => card.getAttribute('data-clip-id')));
+  await own.getByRole('button', { name: 'Move clip' }).first().focus();
+  await own.keyboard.press('ArrowDown');
+  await own.keyboard.press('ArrowDown');
+  expect(await names()).toEqual(['Ben', 'Cleo', 'Ada']);
+  await own.close();
+});
+
 test('the page hears a shortcut of the browser before it is cancelled', async () => {
   const press = (handler: 'goes on' | 'stops it') =>
     app.page.evaluate((handler) => {

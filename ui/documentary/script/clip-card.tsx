@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton, Spinner } from '../../kit/controls.tsx';
+import { keepFocus } from '../../kit/keep-focus.ts';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { clipSpeechDuration } from '../model/clips.ts';
 import { ClipTextEditor } from '../words/clip-text-editor.tsx';
@@ -105,11 +106,12 @@ export const ClipCard = memo(({ script, clip, isSelected, isEdited }: Props) => 
     event.preventDefault();
     toggle(script, clip);
   };
-  const pressHandle = (event: KeyboardEvent) => {
+  const pressHandle = (event: KeyboardEvent<HTMLElement>) => {
     const by = ({ ArrowUp: -1, ArrowDown: 1 } as const)[event.key];
     if (!by) return;
     event.preventDefault();
     moveByKey(script, id, by);
+    keepFocus(event.currentTarget);
   };
   return (
     // biome-ignore lint/a11y/useSemanticElements: it holds a text that can be edited

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
+import { keepFocus } from '../../kit/keep-focus.ts';
 import { useReordering } from '../../kit/reordering.ts';
 import { useToasts } from '../../kit/toasts.tsx';
 import { SoundFile } from '../../media/playing/sound-file.tsx';
@@ -55,8 +56,7 @@ export const RecorderOrderList = ({ files, onChange, label }: Props) => {
       const to = place + step;
       if (to < 0 || to >= files.length) return;
       onChange([...movedTo(files, place, to)]);
-      // A row that changes its place in the page loses the focus.
-      requestAnimationFrame(() => currentTarget.focus());
+      keepFocus(currentTarget);
       return;
     }
     if ((key !== ' ' && key !== 'Enter') || altKey || metaKey || ctrlKey) return;

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { isFootageName } from '../../../common/media/footage-name.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { Button, IconButton, Progress } from '../../kit/controls.tsx';
+import { keepFocus } from '../../kit/keep-focus.ts';
 import { RemoveButton } from '../../kit/remove-button.tsx';
 import type { useReordering } from '../../kit/reordering.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
@@ -97,8 +98,7 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
       const to = from + step;
       return to < 0 || to >= chapters.length ? chapters : [...movedTo(chapters, from, to)];
     });
-    // A card that changes its place in the page loses the focus.
-    requestAnimationFrame(() => currentTarget.focus());
+    keepFocus(currentTarget);
   };
 
   return (
