@@ -14,11 +14,6 @@ export const useStudio = (): Studio => {
 export const useStudioState = <Part>(select: (state: StudioState) => Part): Part =>
   useStore(useStudio().state, select);
 
-/**
- * The path whose poster is shown; none where another file lies by now, and in a development run without
- * posters.
- */
-export const usePosterPath = (path: string): string => {
-  const isReplaced = useStudioState(({ replaced }) => replaced.has(path));
-  return useStudio().payload.debug?.noPoster || isReplaced ? '' : path;
-};
+/** The path whose poster is shown; none in a development run without posters. */
+export const usePosterPath = (path: string): string =>
+  useStudio().payload.debug?.noPoster ? '' : path;

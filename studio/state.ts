@@ -11,8 +11,6 @@ export interface StudioState {
   shots: StudioShot[];
   /** Sources of the film that cannot be reached. */
   offline: ReadonlySet<string>;
-  /** Those in whose places others of their names lie. */
-  replaced: ReadonlySet<string>;
   saved: 'saved' | 'dirty' | 'saving';
   canUndo: boolean;
   canRedo: boolean;
@@ -40,7 +38,6 @@ export type StudioStore = StoreApi<StudioState>;
 export const createStudioStore = (): StudioStore =>
   createStore<StudioState>(() => ({
     ...{ edit: null, failure: null, shots: [], offline: new Set<string>() },
-    replaced: new Set<string>(),
     ...{ saved: 'saved', canUndo: false, canRedo: false },
     ...{ selectedId: null, isReplacing: false, zoom: START_ZOOM, isSnapping: true },
     ...{ volume: 1, isMuted: false },

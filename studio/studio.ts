@@ -107,9 +107,9 @@ export const createStudio = (payload: StudioPayload): Studio => {
         const { edit, shots } = state.getState();
         return edit ? [...shots, ...sourcesOf(edit, shots)] : [];
       },
-      (offline, replaced) => {
+      (offline) => {
         const before = state.getState();
-        state.setState({ offline, replaced });
+        state.setState({ offline });
         for (const file of new Set(before.edit?.clips.map(({ file }) => file)))
           if (before.offline.has(file) !== offline.has(file)) player.renew(file);
       },
@@ -148,8 +148,8 @@ export const createStudio = (payload: StudioPayload): Studio => {
         await loadStudioModel(payload),
         (text) => moved.get(text) ?? text,
       );
-      const replaced = await findReplaced([...shots, ...sourcesOf(edit, shots)]);
-      state.setState({ edit, shots, replaced });
+      await findReplaced([...shots, ...sourcesOf(edit, shots)]);
+      state.setState({ edit, shots });
       if (hasEarlierEdit) addToast({ message: EARLIER_EDIT, durationMs: EARLIER_EDIT_MS });
       followDrives();
       state.setState({ shots: await withDurations(shots) });

@@ -26,9 +26,7 @@ export const createMonitor = (state: StudioStore, { noVideo }: Options = {}): Mo
     player.renew(file);
     preview.renew(file);
   };
-  const sources = noVideo
-    ? NO_SOURCES
-    : createSources(renew, (file) => state.getState().replaced.has(file));
+  const sources = noVideo ? NO_SOURCES : createSources(renew);
   const music = createMusic();
   const isPreviewing = () => state.getState().previewed !== null;
   const player = createPlayer({

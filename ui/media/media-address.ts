@@ -1,5 +1,6 @@
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { desktopBridge } from '../bridge.ts';
+import { isReplaced } from './replaced-files.ts';
 
 /** Where pages play a source: at its proxy as soon as one was made, else at the file itself. */
 
@@ -8,7 +9,7 @@ const making = createSingleFlight<void>();
 
 /** Null where there is nothing to play. */
 export const resolveMediaUrl = async (file: string): Promise<string | null> => {
-  const target = proxies.get(file) ?? file;
+  const target = isReplaced(file) ? '' : (proxies.get(file) ?? file);
   const url = target
     ? await desktopBridge()
         ?.pathToFileUrl(target)

@@ -1,10 +1,39 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openCloudPage } from '../../tests/support/cloud-page.ts';
+import { resolveMediaUrl } from './media-address.ts';
 import { watchFiles, watchOfflineFiles } from './offline-files.ts';
 
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
+});
+
+test('a file of another wedding in a film’s place is no file for any page, but for a film that knows it', async () => {
+  vi.useFakeTimers();
+  openCloudPage({
+    resolveMediaPaths: async (paths, marks = []) =>
+      paths.map((path, at) => {
+        const isOther = marks[at]?.bytes === 1;
+        return { path, exists: !isOther, ...(isOther && { isOther }) };
+      }),
+    pathToFileUrl: async (path) => path,
+  });
+  Object.assign(window, { addEventListener() {}, removeEventListener() {} });
+  const away: string[] = [];
+  const watch = (bytes: number) =>
+    watchOfflineFiles(
+      () => [{ path: '/party/C1.mp4', bytes }],
+      (offline) => away.push(`${bytes}: ${[...offline]}`),
+    );
+  const stop = watch(1);
+  await vi.advanceTimersByTimeAsync(1);
+  expect([away, await resolveMediaUrl('/party/C1.mp4')]).toEqual([['1: /party/C1.mp4'], null]);
+  const stopOther = watch(2);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(await resolveMediaUrl('/party/C1.mp4')).toBe('/party/C1.mp4');
+  expect(away).toHaveLength(1);
+  stop();
+  stopOther();
 });
 
 test('however many ask, files are looked for in one go, and each hears of its own', async () => {

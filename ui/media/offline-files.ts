@@ -3,6 +3,7 @@ import { type AskedFile, askFor, pathOfAsked, type SourceFile } from '../../comm
 import { desktopBridge } from '../bridge.ts';
 import { inTime } from '../shared/in-time.ts';
 import { mapSame } from '../shared/keep-identity.ts';
+import { noteReplaced, replacedFiles } from './replaced-files.ts';
 
 /**
  * Whether footage and songs are there, for all who show them: drives come and go. However many ask,
@@ -55,6 +56,20 @@ const tell = async (
 const whereAre = async (files: AskedFile[]): Promise<ResolvedPath[] | undefined> =>
   desktopBridge()?.resolveMediaPaths(...askFor(files));
 
+/** A film that knows the file which lies there by its mark may have it. */
+const tellReplaced = (asked: AskedFile[], found: ResolvedPath[]): void => {
+  const paths = new Set(
+    found.flatMap(({ isOther }, index) => (isOther ? pathOfAsked(asked[index] ?? '') : [])),
+  );
+  if (paths.size > 0)
+    for (const [index, file] of asked.entries())
+      if (typeof file === 'object' && (file.bytes || file.duration) && found[index]?.exists)
+        paths.delete(file.path);
+  // What a busy watcher asks for is not asked for now.
+  const isAll = [...watchers].every(({ isBusy }) => !isBusy);
+  noteReplaced(isAll ? paths : new Set([...paths, ...replacedFiles.getState().paths]));
+};
+
 const look = async (): Promise<void> => {
   if (isLooking) return;
   isLooking = true;
@@ -68,6 +83,7 @@ const look = async (): Promise<void> => {
   if (isAskedAgain) lookSoon();
   // What is known stays until there is an answer.
   if (found?.length !== all.size) return;
+  tellReplaced([...all.values()], found);
   const known = new Map([...all.keys()].map((key, index) => [key, found[index] as ResolvedPath]));
   for (const { watcher, files } of asked) void tell(watcher, files, known);
 };
@@ -125,27 +141,27 @@ type OfflineFiles = ReadonlySet<string>;
 export const offlineOf = (asked: string[], found: ResolvedPath[]): string[] =>
   asked.filter((path, index) => !found[index]?.exists || found[index].path !== path);
 
-/** Of those asked for, the files in whose places others of their names lie: nobody is to see those. */
-const replacedOf = (asked: string[], found: ResolvedPath[]): string[] =>
-  asked.filter((_path, index) => found[index]?.isOther);
-
 /** A drive that sleeps is not waited for longer: it shows nothing either. */
 const LONGEST_FIRST_LOOK_MS = 3000;
 
-/** The same at once, before anything of them is shown or made. */
+/**
+ * The files in whose places others of their names lie, before anything of them is shown or made: from
+ * then on no page shows those.
+ */
 export const findReplaced = async (files: readonly AskedFile[]): Promise<OfflineFiles> => {
   const look = whereAre([...files]).catch(() => undefined);
   const found = await inTime(look, LONGEST_FIRST_LOOK_MS);
-  return new Set(replacedOf(files.map(pathOfAsked), found ?? []));
+  const replaced = new Set(
+    files.flatMap((file, index) => (found?.[index]?.isOther ? pathOfAsked(file) : [])),
+  );
+  noteReplaced(new Set([...replacedFiles.getState().paths, ...replaced]));
+  return replaced;
 };
 
-/**
- * Tells which of the files are away whenever others are than those `told`, and which of them have others
- * in their places, until it is stopped.
- */
+/** Tells which of the files are away whenever others are than those `told`, until it is stopped. */
 export const watchOfflineFiles = (
   files: () => readonly AskedFile[],
-  onOffline: (offline: OfflineFiles, replaced: OfflineFiles) => void,
+  onOffline: (offline: OfflineFiles) => void,
   told: OfflineFiles = new Set(),
 ): (() => void) => {
   let known = [...told].join('\n');
@@ -156,10 +172,8 @@ export const watchOfflineFiles = (
   };
   return watchFiles(wanted, (asked, found) => {
     const offline = offlineOf(asked, found);
-    const replaced = replacedOf(asked, found);
-    const now = [...offline, ...replaced].join('\n');
-    if (now === known) return;
-    known = now;
-    onOffline(new Set(offline), new Set(replaced));
+    if (offline.join('\n') === known) return;
+    known = offline.join('\n');
+    onOffline(new Set(offline));
   }).stop;
 };

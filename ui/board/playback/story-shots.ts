@@ -61,5 +61,6 @@ export const playStoryShots = (
     for (const stop of stops) stop();
     cancelAnimationFrame(request);
     pictures.close();
+    sources.close();
   };
 };

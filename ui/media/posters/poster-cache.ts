@@ -1,6 +1,7 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
+import { isReplaced } from '../replaced-files.ts';
 
 const SAVE_DELAY_MS = 150;
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000;
@@ -150,7 +151,7 @@ export const requestPoster = async (
   bridge: PosterBridge | undefined,
   ...request: Parameters<DesktopBridge['generatePoster']>
 ): Promise<string | null> => {
-  if (!bridge?.generatePoster || !bridge.pathToFileUrl) return null;
+  if (!bridge?.generatePoster || !bridge.pathToFileUrl || isReplaced(request[0])) return null;
   const version = await clipVersion(bridge, request[0]);
   const poster = await bridge.generatePoster(...request);
   if (!poster?.posterPath) return null;

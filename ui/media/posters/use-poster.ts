@@ -1,5 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import { desktopBridge } from '../../bridge.ts';
+import { replacedFiles } from '../replaced-files.ts';
 import { isOfClip, posterCache, posterCacheKey } from './poster-cache.ts';
 import { queuePoster } from './poster-queue.ts';
 
@@ -89,12 +91,14 @@ interface Poster {
 
 /** The poster of a clip, for whatever shows it. */
 export const usePoster = ({
-  path,
+  path: file,
   clipId,
   at = 0,
   rotation = null,
   lazy = false,
 }: PosterRequest): Poster => {
+  const isOther = useStore(replacedFiles, ({ paths }) => paths.has(file));
+  const path = isOther ? '' : file;
   const element = useRef<HTMLDivElement>(null);
   const [shown, setShown] = useState<ShownPoster | null>(null);
   const [missingKey, setMissingKey] = useState<string | null>(null);
@@ -142,5 +146,5 @@ export const usePoster = ({
     url = shown.url;
     transform = turnBetween(shown.rotation, rotation);
   }
-  return { element, url, transform, missing: missingKey === key };
+  return { element, url, transform, missing: isOther || missingKey === key };
 };

@@ -2,6 +2,7 @@ import type { Bytes, FrameInfo } from '../../../common/bridge/media.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { pause } from '../../shared/pause.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
+import { isReplaced } from '../replaced-files.ts';
 import { hasVideoDecoder } from './decoder.ts';
 import {
   bestCachedFrame,
@@ -57,6 +58,7 @@ export const openHoverScrub = async (
   const opening = ++generation;
   const overtaken = () => opening !== generation;
   engine = null;
+  if (isReplaced(path)) return null;
   const bridge = desktopBridge();
 
   if (hasVideoDecoder() && bridge?.readFileChunk) {

@@ -25,6 +25,7 @@ test('a source that the page cannot play is awaited until its proxy is made, or 
         new Promise((resolve) => {
           giveUp = resolve;
         }),
+      close: () => {},
     },
     onArrival: () => {},
   });

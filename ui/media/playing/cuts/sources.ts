@@ -1,6 +1,7 @@
 import { createSingleFlight } from '../../../../common/single-flight.ts';
 import { fileTurn } from '../../file-turn.ts';
 import { ensureMediaProxy, hasMediaProxy, resolveMediaUrl } from '../../media-address.ts';
+import { followReplaced, isReplaced } from '../../replaced-files.ts';
 
 /** Where a source's pictures come from now. */
 export interface Footage {
@@ -16,6 +17,7 @@ export interface Sources {
   prepare(files: string[]): void;
   /** Makes one at once: the page cannot play the source itself. */
   ensure(file: string): Promise<void>;
+  close(): void;
 }
 
 /** For development without any footage. */
@@ -23,6 +25,7 @@ export const NO_SOURCES: Sources = {
   get: () => null,
   prepare: () => {},
   ensure: async () => {},
+  close: () => {},
 };
 
 const AT_ONCE = 2;
@@ -30,11 +33,7 @@ const AT_ONCE = 2;
 /** For who is not to see another file that lies in the source's place: a picture that never comes. */
 const NO_PICTURE: Footage = { url: 'about:blank', turned: 0 };
 
-/** `isReplaced` tells of files that are others than the film's by now. */
-export const createSources = (
-  onChange: (file: string) => void,
-  isReplaced: (file: string) => boolean = () => false,
-): Sources => {
+export const createSources = (onChange: (file: string) => void): Sources => {
   const known = new Map<string, Footage>();
   const learning = createSingleFlight<void>();
   const waiting = new Set<string>();
@@ -77,5 +76,6 @@ export const createSources = (
       while (workers < AT_ONCE && workers < waiting.size) void work();
     },
     ensure,
+    close: followReplaced(onChange),
   };
 };
