@@ -1,4 +1,5 @@
 import { errorMessage } from '../../common/coded-error.ts';
+import { withNotes } from '../../common/media/source.ts';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
@@ -146,7 +147,10 @@ export const startSectionsGenerate = async (): Promise<void> => {
     ),
   });
   const songs = [film.songPath, film.song2Path].filter((path) => path !== null);
-  const [missing] = await Promise.all([missingFiles([...paths, ...songs]), saveMediaPool()]);
+  const [missing] = await Promise.all([
+    missingFiles([...withNotes(paths, film.mpClips), ...songs]),
+    saveMediaPool(),
+  ]);
   // Its user went on to another project.
   if (!isStillOpen()) return;
   if (missing.length === 0) {

@@ -1,4 +1,5 @@
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import { withNotes } from '../../../common/media/source.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { rebuildRequest } from '../../documentary/model/build-input.ts';
@@ -108,7 +109,8 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePre
     if (!round) return { ok: false, error: 'No saved edit is available.' };
     // The round's own song: the project may play another one by now.
     const songPath = round.songPath ?? (await bed.build().catch(() => null))?.path ?? '';
-    const sources = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
+    const paths = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
+    const sources = withNotes(paths, film.getState().files);
     if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
       return { ok: false, error: 'Connect the source drive to play or export this film.' };
     try {

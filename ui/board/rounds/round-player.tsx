@@ -1,5 +1,6 @@
 import { type SyntheticEvent, useEffect, useEffectEvent, useState } from 'react';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import { withNotes } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
@@ -24,7 +25,8 @@ const LostFilm = ({ round, onFound }: { round: DraftRound; onFound: () => void }
       void prepareMovie((report) => setStatus(reportText(report))).then((outcome) => tell(outcome));
   }, [error, prepareMovie]);
   const waitForSources = useEffectEvent((isTold: () => boolean) => {
-    const files = [round.songPath ?? '', ...round.picks.map(({ file }) => file)].filter(Boolean);
+    const paths = [round.songPath ?? '', ...round.picks.map(({ file }) => file)].filter(Boolean);
+    const files = withNotes(paths, board.film.getState().files);
     void whileAnyAway({ of: board, files, isTold, takeBack: () => setError('') });
   });
   useEffect(() => {

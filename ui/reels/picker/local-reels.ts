@@ -1,6 +1,7 @@
 import { createStore } from 'zustand';
 import { errorMessage } from '../../../common/coded-error.ts';
 import { mapTexts } from '../../../common/map-texts.ts';
+import { withNotes } from '../../../common/media/source.ts';
 import type { ReelProject, ReelSnapshot } from '../../../common/projects/reel-project.ts';
 import { savedAfter, timeOf } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
@@ -130,14 +131,14 @@ export const createLocalReels = () => {
     // Another reel may be opened before this one's files are found.
     const { key, snapshot, projectId: open, run: before } = state.getState();
     const paths = clips.map(({ path }) => path);
-    const missing = await missingFiles([...new Set([...paths, songPath])]);
+    const clipsNow = snapshot?.clips.map(({ path, duration }) => ({
+      path,
+      duration: duration ?? 0,
+    }));
+    const known = withNotes([...new Set(paths)], clipsNow ?? []);
+    const missing = await missingFiles([...known, songPath]);
     if (!still()) return;
-    if (missing.length > 0) {
-      const lengths = new Map(snapshot?.clips.map((clip) => [clip.path, clip.duration ?? 0]));
-      const known = paths.map((path) => ({ path, duration: lengths.get(path) }));
-      tellOffline(missing, known);
-      return;
-    }
+    if (missing.length > 0) return tellOffline(missing, known);
 
     const projectId = open ?? newReelId();
     const film = before?.projectId === projectId ? before.film : null;

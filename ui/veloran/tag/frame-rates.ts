@@ -239,7 +239,9 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
 
     check: async ({ retryProbe = false } = {}) => {
       const { files, songs } = film.getState();
-      if (!(await allFilesOnline([...files, ...songs], desktopBridge()?.checkFilesExist))) {
+      // A song may be exported anew to its own file.
+      const needed = [...files, ...songs.map(({ path }) => path)];
+      if (!(await allFilesOnline(needed, desktopBridge()?.checkFilesExist))) {
         footage.state.setState({ reach: 'offline' });
         return 'wait';
       }

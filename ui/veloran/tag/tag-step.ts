@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { askFor } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { hasTags } from '../../film/model/file-tags.ts';
 import type { FootageShortage } from '../../film/model/footage-capacity.ts';
@@ -99,8 +100,8 @@ export const createTagStep = (flow: Flow): TagStep => {
 
   const findMissingFiles = async (): Promise<TagStepState['missingFiles']> => {
     const { songs, files } = film.getState();
-    const paths = [...songs, ...files].map(({ path }) => path);
-    const found = (await desktopBridge()?.checkFilesExist(paths)) ?? [];
+    const asked = askFor([...songs.map(({ path }) => path), ...files]);
+    const found = (await desktopBridge()?.checkFilesExist(...asked)) ?? [];
     return {
       songs: songs.filter((_song, index) => found[index] === false).map(({ name }) => name),
       clips: files.filter((_file, index) => found[songs.length + index] === false).length,

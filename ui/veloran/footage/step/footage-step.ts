@@ -236,7 +236,7 @@ export const createFootageStep = (parts: Parts): FootageStep => {
           if (now.files !== before.files) warmPosters();
         }),
         watchOfflineFiles(
-          () => files().map(({ path }) => path),
+          files,
           (offline) => state.setState({ offline }),
           state.getState().offline,
         ),
