@@ -16,6 +16,7 @@ import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { BEAT, expectInSync, filmFlashes } from '../../tests/support/lip-sync.ts';
+import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { joinChapters } from './join-chapters.ts';
@@ -98,6 +99,23 @@ test('sound that breaks off while it is listened to, or whose drive is away, is 
   await expect(prepareLive(preparation, work)).rejects.toThrow(SOURCES_AWAY);
   const away = { ...preparation, recorders: ['/away.wav'] };
   await expect(prepareLive(away, work)).rejects.toThrow(SOURCES_AWAY);
+});
+
+test('clips of a hum keep their own sound: they lie nowhere, least of all where a recorder fell silent', async () => {
+  const camcorder = ['-c:a', 'ac3', '-ar', '48000'];
+  const files = await Promise.all(
+    [3, 8].map((seconds) =>
+      makeMedia(folder, `hum-${seconds}.mts`, ...tone(seconds), ...video(seconds), ...camcorder),
+    ),
+  );
+  const silence = ['-af', 'apad=pad_dur=20'];
+  const recorder = await makeMedia(folder, 'ended.wav', '-i', recorders[0] ?? '', ...silence);
+  const { sync, audio } = succeed(await prepare({ files, recorders: [recorder] }));
+  expect(sync.map(({ status }) => status)).toEqual(['camera-audio', 'camera-audio']);
+  for (const { file } of audio) {
+    const heard = (await soundEnvelope(file)).slice(20, -20);
+    expect(Math.min(...heard)).toBeGreaterThan(1000);
+  }
 });
 
 test('lips stay with their words in every stretch of a recording', async () => {

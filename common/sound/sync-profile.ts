@@ -2,6 +2,7 @@ import { type Consensus, chooseConsistent, type SyncCandidate } from './consensu
 import { alignmentScore, correlate, FEWEST_VALUES, type Place } from './correlation.ts';
 import { ENVELOPE_RATE } from './envelope.ts';
 import { fitClock, offsetTolerance } from './fit-clock.ts';
+import { areHeardTogether } from './heard-together.ts';
 import { normalize, risesOf, runningSums } from './normalize.ts';
 import type { SyncReference } from './sync-reference.ts';
 
@@ -78,6 +79,9 @@ const distinctness = ({ likeness, rival }: Place, seconds: number): number =>
 /** None of 650 clips reached it in recordings of other hours. */
 const STANDS_OUT = 0.6;
 
+/** A place elsewhere that is so much like the best one is as good: music may repeat itself. */
+const AS_GOOD = 0.97;
+
 const REASON = 'Independent audio windows did not agree.';
 
 /** Places a recording, of which the raw envelope is given, against a reference. */
@@ -132,14 +136,14 @@ export const robustSyncProfile = (
   if (!consensus.trusted && windows.areSeparate)
     consensus = ask(livelyWindows(envelope, windows, covered));
   const { trusted, offset } = consensus;
-  if (!trusted || offset === null)
+  if (!trusted || offset === null || !areHeardTogether(probe, reference, offset))
     return { ...consensus, trusted: false, offset: null, drift: 0, reason: REASON };
   return {
     ...consensus,
     ...(fitClock(probe, reference, { ...covered, offset: globalOffset }) ?? { offset, drift: 0 }),
     trusted: true,
     globalOffset,
-    ambiguous: !windows.areSeparate && !standsOut,
+    ambiguous: (!windows.areSeparate && !standsOut) || place.rival > AS_GOOD * place.likeness,
     reason: '',
   };
 };

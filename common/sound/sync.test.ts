@@ -78,6 +78,20 @@ test('songs of one tempo are not taken for each other', () => {
   expect(taken).not.toContain(true);
 });
 
+test('music that repeats itself tells no place', () => {
+  const bars = songLoudness(16, 42);
+  const loop = Float64Array.from(
+    { length: 10 * bars.length },
+    (_, at) => bars[at % bars.length] ?? 0,
+  );
+  const near = { noise: 0.003, echo: 0 };
+  const party = createReference(heardFar(loop, { ...near, from: 0, seconds: 150 }));
+  for (const from of [36, 52, 78.3]) {
+    const clip = heardFar(loop, { ...near, from, seconds: 12, seed: 61 });
+    expect(() => alignRecorders(clip, [party])).toThrow('Audio sync could not be confirmed.');
+  }
+});
+
 test('silence and what is too short tell no place', () => {
   const silence = new Float64Array(6000);
   expect(robustSyncProfile(silence, createReference(silence)).trusted).toBe(false);
