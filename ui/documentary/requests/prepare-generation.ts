@@ -9,12 +9,15 @@ import type {
 } from '../../../common/films/documentary.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { RoundPick } from '../../../common/films/rounds.ts';
+import type { HeardFile } from '../../../common/films/sound-map.ts';
 import { documentaryBuildInput } from '../model/build-input.ts';
 import { speedOf } from '../model/edit.ts';
 import { mergeDocumentaryPlan } from '../model/merge-plan.ts';
 import { inThreeTries } from './three-tries.ts';
 
 const SHORTEST_CUT = 0.7;
+/** A pause between two speeches has no picture with fewer. */
+const SHOTS_IN_PAUSE = 3;
 /** So many seconds before and after its words a speech's camera still looks at who speaks. */
 const AROUND_SPEECH = 300;
 const NO_BROLL: BrollSelection = { breaths: [], overlays: [] };
@@ -31,6 +34,8 @@ interface Generation {
   /** As the board shows it. */
   editedDocumentary?: DocumentaryEdit | null;
   filmCuts: FilmCut[];
+  /** What is said in the footage, as far as it is known. */
+  heard?: HeardFile[];
 }
 
 interface Broll {
@@ -48,9 +53,31 @@ const showsSpeaker = ({ clips }: DocumentaryPlan, { file, start }: FilmCut): boo
       ),
   );
 
+type Spoken = ReadonlyMap<BrollCandidate, number>;
+
+/** For how many seconds of each cut somebody speaks. */
+const spokenIn = (cuts: BrollCandidate[], heard: HeardFile[]): Spoken => {
+  const files = new Map(heard.map(({ path, utterances = [] }) => [path, utterances]));
+  const secondsIn = ({ file, start, dur, speed }: BrollCandidate): number =>
+    (files.get(file) ?? [])
+      .map((said) => Math.min(start + dur * speed, said.end) - Math.max(start, said.start))
+      .reduce((total, shared) => total + Math.max(0, shared), 0);
+  return new Map(cuts.map((cut) => [cut, secondsIn(cut)]));
+};
+
+/** Those without speech; where they are too few for the pauses, also those with the least of it. */
+const quietest = (spoken: Spoken, { clips, music }: DocumentaryPlan): BrollCandidate[] => {
+  const wanted = music ? SHOTS_IN_PAUSE * (clips.length - 1) : 0;
+  const byQuiet = [...spoken].toSorted(([, one], [, other]) => one - other);
+  const kept = new Set(
+    byQuiet.flatMap(([cut, seconds], place) => (seconds === 0 || place < wanted ? cut : [])),
+  );
+  return [...spoken.keys()].filter((cut) => kept.has(cut));
+};
+
 /** What a round's documentary is built from; null for a round without one. */
 export const prepareDocumentaryGeneration = async (
-  { snapshot, latestPlan, editedDocumentary, filmCuts }: Generation,
+  { snapshot, latestPlan, editedDocumentary, filmCuts, heard = [] }: Generation,
   { prepareBroll, selectBroll }: Broll,
 ): Promise<DocumentaryBuildRequest | null> => {
   if (!snapshot?.clips.length) return null;
@@ -58,7 +85,7 @@ export const prepareDocumentaryGeneration = async (
   const manual = edit && documentaryBuildInput(edit);
   const plan = structuredClone(manual?.plan ?? latestPlan ?? snapshot);
   if (plan.clips.length === 0) throw new Error('Choose interview clips before generating.');
-  const candidates = filmCuts
+  const cuts = filmCuts
     .filter((cut) => cut.dur >= SHORTEST_CUT && !showsSpeaker(plan, cut))
     .map(
       ({ file, start, dur, speed, sectionId, rotation, color }): BrollCandidate => ({
@@ -66,6 +93,8 @@ export const prepareDocumentaryGeneration = async (
         speed: speedOf({ speed }),
       }),
     );
+  const spoken = spokenIn(cuts, heard);
+  const candidates = quietest(spoken, plan);
   if (manual) return { plan, candidates, manualSelection: manual.manualSelection, edit };
   try {
     const selection = await inThreeTries(async () => {
@@ -74,7 +103,11 @@ export const prepareDocumentaryGeneration = async (
     });
     // Pictures between speeches go with music: without it they would stand in dead silence.
     const breaths = plan.music ? selection.breaths : [];
-    return { plan, candidates, selection: { ...selection, breaths }, edit };
+    const { overlays = [] } = selection;
+    const speakers = candidates.map((cut) => Boolean(spoken.get(cut)));
+    // Over a speech, the lips of another speaker would seem to say it.
+    const silent = overlays.filter(({ candidate }) => !speakers[candidate]);
+    return { plan, candidates, selection: { ...selection, breaths, overlays: silent }, edit };
   } catch (error) {
     console.warn('[documentary] no pictures were chosen', error);
     return { plan, soundUnavailable: true };

@@ -246,3 +246,38 @@ test('pictures are chosen among the cuts that last long enough and show no speak
   await expect(prepareDocumentaryGeneration(film, broll)).resolves.toEqual(without);
   expect(broll.selectBroll).toHaveBeenCalledTimes(5);
 });
+
+test.each([
+  ['many cuts', 6, ['/0.mp4', '/1.mp4', '/2.mp4', '/3.mp4', '/4.mp4']],
+  // A pause between two speeches is filled all the same.
+  ['few cuts', 3, ['/0.mp4', '/1.mp4', '/talk.mp4']],
+])('of %s those come into question in which nobody else speaks', async (_case, count, shown) => {
+  const quiet = Array.from({ length: count - 1 }, (_cut, place) => `/${place}.mp4`);
+  const filmCuts = [...quiet, '/chat.mp4', '/talk.mp4'].map((file) => ({
+    file,
+    start: 10,
+    dur: 2,
+  }));
+  const said = (path: string, start: number, end: number) => ({
+    ...{ path, fingerprint: path },
+    utterances: [{ start, end, text: 'Dear friends' }],
+  });
+  const heard = [
+    ...[said('/0.mp4', 2, 9), said('/1.mp4', 12, 20)],
+    ...[said('/chat.mp4', 5, 30), said('/talk.mp4', 11, 30)],
+  ];
+  const speeches = { ...plan, music: '/bed.mp3', clips: [...plan.clips, { ...clip, id: 'b' }] };
+  const made = await prepareDocumentaryGeneration(
+    { snapshot: speeches, filmCuts, heard },
+    {
+      prepareBroll: async () => ({ types: [], clips: [], candidates: [], images: [] }),
+      selectBroll: async () => ({
+        breaths: [],
+        overlays: shown.map((_file, candidate) => ({ clip: 0, candidate, offset: 1, duration: 1 })),
+      }),
+    },
+  );
+  expect(made?.candidates?.map(({ file }) => file)).toEqual(shown);
+  const over = made?.selection?.overlays.map(({ candidate }) => shown[candidate]);
+  expect(over).toEqual(shown.filter((file) => file !== '/talk.mp4'));
+});

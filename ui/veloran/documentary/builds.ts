@@ -160,8 +160,9 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
       const bridge = desktopBridge();
       if (!snapshot || !bridge) return null;
       const latestPlan = writtenPlan(script.state.getState());
+      const heard = film.getState().audioScan.map?.files;
       const request = await prepareDocumentaryGeneration(
-        { snapshot, latestPlan, editedDocumentary, filmCuts },
+        { snapshot, latestPlan, editedDocumentary, filmCuts, heard },
         { prepareBroll: bridge.documentaryBrollPrepare, selectBroll },
       );
       // The film would be made without its speech, for want of a song that lies on another drive.
