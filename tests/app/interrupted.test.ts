@@ -83,6 +83,13 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   // Cancelled where its progress is shown.
   await button('Try again').click();
   await jobIsKnown(4);
+  // Logging out would end it too.
+  for (const way of ['Log out', 'Switch account']) {
+    await button('Account').click();
+    await button(way).click();
+    await seen('Footage is still uploading');
+    await app.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  }
   await button('Cancel').click();
   await seen('First dance · 5 files · 1 section');
   await until(async () => (await jobs())[0]?.status === 'cancelled', 'the end of the fourth job');

@@ -13,6 +13,7 @@ import type { UploadProgress } from '../projects/uploads/upload-progress.ts';
 import { uploadAndQueueWedding } from '../projects/uploads/wedding-upload.ts';
 import { cancelCloudJob } from '../service/jobs.ts';
 import type { AuditInfo } from '../service/request.ts';
+import { noteUpload } from '../service/uploads-under-way.ts';
 import { learnSongLengths } from './editing.ts';
 import {
   buildMediaPoolGenerateRequest,
@@ -102,7 +103,7 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
   try {
     const files = await uploadList(film, request, clips);
     const made = madeFilmOf(film, files);
-    const jobId = await uploadAndQueueWedding({
+    const going = uploadAndQueueWedding({
       name,
       clips: files,
       settings: jobSettings(film, request, files),
@@ -115,6 +116,7 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
         void keepFilm(id, { madeFilms: { [jobId]: made }, awaitedJobId: jobId, failure: null });
       },
     });
+    const jobId = await noteUpload(going, signal);
     // It was on its way already.
     if (signal.aborted) return void cancelJob(jobId, BY_CUSTOMER);
     useMediaPoolRun.setState({ jobId, progress: QUEUED_PCT, stage: 'Starting' });

@@ -8,6 +8,7 @@ import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
 import { removeWithConsent } from '../../tests/support/remove-with-consent.ts';
 import { useToastList } from '../kit/toasts.tsx';
 import { refreshJobs, useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { areUploadsUnderWay } from '../service/uploads-under-way.ts';
 import { pause } from '../shared/pause.ts';
 import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './generate.ts';
 import { openMediaPool, useMediaPool } from './project.ts';
@@ -315,7 +316,9 @@ test('who signs out during an upload ends its job, and hears of it with the proj
   const { page, service } = openProject({ makeProxy: () => new Promise(() => {}) });
   void startSectionsGenerate();
   await vi.advanceTimersByTimeAsync(0);
+  expect(areUploadsUnderWay()).toBe(true);
   leaveMediaPoolRun();
+  expect(areUploadsUnderWay()).toBe(false);
   expect(page.calls.at(-1)?.path).toBe('/jobs/job_1/cancel');
   service.job = { status: 'cancelled', uploadsComplete: false };
   await vi.advanceTimersByTimeAsync(0);

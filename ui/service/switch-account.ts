@@ -2,6 +2,7 @@ import { isValidEmail } from '../../common/email.ts';
 import { desktopBridge } from '../bridge.ts';
 import { authConfirmDialog } from './confirm-dialog.ts';
 import { getEmail } from './session.ts';
+import { areUploadsUnderWay } from './uploads-under-way.ts';
 
 const MOST_ACCOUNTS = 5;
 
@@ -13,6 +14,12 @@ export const takePendingSignInEmail = (): string => {
   pendingSignInEmail = '';
   return email;
 };
+
+/** Whoever is asked before a log-out hears what else ends. */
+const withUploads = (message: string): string =>
+  areUploadsUnderWay()
+    ? `${message} Footage is still uploading: that ends when you log out, and you can start it again when you come back.`
+    : message;
 
 const rememberedEmails = async (bridge: typeof desktopBridge): Promise<unknown[]> => {
   try {
@@ -37,7 +44,7 @@ export const switchAccount = async (
   const accounts = [...new Set(known)].slice(0, MOST_ACCOUNTS);
   const chosen = await confirm<string | null>({
     title: 'Switch account',
-    message: 'Choose an account to sign in.',
+    message: withUploads('Choose an account to sign in.'),
     choices: [
       ...accounts.map((email): [string, string] => [
         email === currentEmail ? `${email} (current)` : email,
@@ -72,7 +79,7 @@ export const confirmLogout = (email: string | null): Promise<boolean> =>
   authConfirmDialog({
     title: 'Log out of Tovix?',
     account: email ?? '',
-    message: 'You’ll need to log in again to access your projects.',
+    message: withUploads('You’ll need to log in again to access your projects.'),
     accept: 'Log out',
     cancel: 'Cancel',
     page: true,

@@ -8,6 +8,7 @@ import { uploadAndQueueWedding } from '../../projects/uploads/wedding-upload.ts'
 import type { ChapterOfMovie } from '../../service/job-settings.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
+import { noteUpload } from '../../service/uploads-under-way.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { type CutRequest, type MulticamJob, multicamJob } from './cloud-job.ts';
 
@@ -137,7 +138,7 @@ export const startCloudRun = (
     createdJob: () => created,
     take: owners.begin,
     cancel,
-    jobId: Promise.resolve().then(upload),
+    jobId: noteUpload(Promise.resolve().then(upload), signal),
   };
   running.set(key, run);
   return run;

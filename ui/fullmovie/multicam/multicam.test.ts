@@ -7,6 +7,7 @@ import { useToastList } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { areUploadsUnderWay } from '../../service/uploads-under-way.ts';
 import { createMovie } from '../movie.ts';
 import { createWholeFilm } from '../whole-film.ts';
 import { giveUpCloudRuns } from './cloud-run.ts';
@@ -677,6 +678,8 @@ test('footage goes on while another movie is open, and its chapter finds it agai
 
   const { cut } = openMulticam(LONG, { chapters: [party] } as FullMovieState, bridge);
   expect(cut().phase).toBe('running');
+  // Whoever logs out hears that it ends.
+  expect(areUploadsUnderWay()).toBe(true);
   for (const send of waiting) send();
   await run;
   await vi.waitFor(() => expect(cut().cloudJobId).toBe('job_1'));

@@ -4,6 +4,7 @@ import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { testToken } from '../../../tests/support/application.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useSession } from '../../service/session.ts';
+import { areUploadsUnderWay } from '../../service/uploads-under-way.ts';
 import { playTemplate } from './play-template.ts';
 import { createTemplates } from './templates.ts';
 
@@ -100,10 +101,12 @@ test('a reel whose user logs out while the service is away is not made for the n
   page.answers = () => new Response(null, { status: 503 });
   const made = templates.generate();
   await vi.advanceTimersByTimeAsync(0);
+  expect(areUploadsUnderWay()).toBe(true);
   const tokens = { access_token: testToken('usr_2'), refresh_token: 'r', token_type: 'bearer' };
   useSession.setState({ tokens });
   await vi.advanceTimersByTimeAsync(60_000);
   await made;
+  expect(areUploadsUnderWay()).toBe(false);
   expect(page.bodies('/jobs')).toHaveLength(1);
 });
 

@@ -5,6 +5,7 @@ import { errorMessage } from '../../../common/coded-error.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { uploadAndQueueReel } from '../../projects/uploads/reel-upload.ts';
 import { type CloudJob, getJob } from '../../service/jobs.ts';
+import { noteUpload } from '../../service/uploads-under-way.ts';
 import { pause } from '../../shared/pause.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import type { ReelManifest } from '../model/manifest.ts';
@@ -119,7 +120,7 @@ export const createTemplates = () => {
       const { length: files } = footage.files;
       console.log('[reels] cloud generate starting', templateId, files, footage.dirs.length);
       try {
-        const jobId = await uploadAndQueueReel({
+        const going = uploadAndQueueReel({
           templateId,
           selection: footage,
           projectName: `Reel ${today()}`,
@@ -129,7 +130,7 @@ export const createTemplates = () => {
             if (phase === 'submitting') change({ statusText: 'Starting cloud analysis…' });
           },
         });
-        const resultUrl = await followJob(jobId);
+        const resultUrl = await followJob(await noteUpload(going));
         if (resultUrl) change({ status: 'ready', resultUrl });
       } catch (error) {
         console.error('[reels] cloud generate failed:', error);

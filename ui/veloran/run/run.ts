@@ -14,6 +14,7 @@ import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
 import { isAuthenticated } from '../../service/session.ts';
+import { noteUpload } from '../../service/uploads-under-way.ts';
 import { pause } from '../../shared/pause.ts';
 import { watchJob } from './job-watch.ts';
 import { type SentParts, sendFilm } from './send-film.ts';
@@ -149,7 +150,7 @@ export const createRun = (parts: Parts): Run => {
     });
     film.setState({ generateState: 'running' });
     try {
-      await Promise.race([upload(own.signal), givenUp(own)]);
+      await noteUpload(Promise.race([upload(own.signal), givenUp(own)]), own.signal);
     } catch (error) {
       if (running === own)
         fail(isAbort(error) ? (own.signal.reason ?? '') : describeUploadError(error));
