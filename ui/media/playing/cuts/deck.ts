@@ -8,6 +8,10 @@ export interface Deck {
   footage: Footage | null;
   /** Second of the source that it is to show. */
   wanted: number;
+  /** When it last left for another picture; what came to the screen earlier is still the one before. */
+  leftAt: number;
+  /** The picture at its place has come: a video is there, and says so, a moment before that. */
+  isSeen: boolean;
   isBroken: boolean;
 }
 
@@ -27,28 +31,48 @@ const reachable = ({ video, wanted }: Deck): number => {
 const isThere = (deck: Deck): boolean =>
   Math.abs(deck.video.currentTime - reachable(deck)) < SAME_PICTURE;
 
+const leave = (deck: Deck): void => {
+  Object.assign(deck, { leftAt: performance.now(), isSeen: false });
+};
+
+const goTo = (deck: Deck, at: number): void => {
+  leave(deck);
+  deck.video.currentTime = at;
+};
+
 /** Goes to the wanted picture; one that is on its way arrives first. */
 const settle = (deck: Deck): void => {
   const { video } = deck;
   if (video.paused && !video.seeking && video.readyState >= HAS_PLACE && !isThere(deck))
-    video.currentTime = reachable(deck);
+    goTo(deck, reachable(deck));
 };
 
 export const hasPicture = (deck: Deck): boolean => {
-  const { video, isBroken } = deck;
-  if (isBroken || video.seeking || video.readyState < HAS_PICTURE) return false;
+  const { video, isBroken, isSeen } = deck;
+  if (isBroken || !isSeen || video.seeking || video.readyState < HAS_PICTURE) return false;
   return !video.paused || isThere(deck);
 };
 
 export const createDeck = (onPicture: (deck: Deck) => void, onError: (deck: Deck) => void) => {
   const video = document.createElement('video');
-  const deck: Deck = { video, clipId: null, footage: null, wanted: 0, isBroken: false };
+  const deck: Deck = {
+    ...{ video, clipId: null, footage: null, wanted: 0 },
+    ...{ leftAt: 0, isSeen: false, isBroken: false },
+  };
   Object.assign(video, { muted: true, preload: 'auto', playsInline: true, preservesPitch: false });
+  const arrive = () => {
+    settle(deck);
+    if (hasPicture(deck)) onPicture(deck);
+  };
   for (const event of ['loadedmetadata', 'loadeddata', 'seeked', 'canplay'])
-    video.addEventListener(event, () => {
-      settle(deck);
-      if (hasPicture(deck)) onPicture(deck);
-    });
+    video.addEventListener(event, arrive);
+  const see: VideoFrameRequestCallback = (_now, { presentationTime }) => {
+    video.requestVideoFrameCallback(see);
+    if (presentationTime >= deck.leftAt) deck.isSeen = true;
+    // One that runs is drawn with the film.
+    if (video.paused) arrive();
+  };
+  video.requestVideoFrameCallback(see);
   video.addEventListener('error', () => {
     if (!video.hasAttribute('src')) return;
     deck.isBroken = true;
@@ -75,7 +99,10 @@ export const restDeck = (deck: Deck, at: number): void => {
 export const cueDeck = (deck: Deck, { clipId, footage, at }: Cue): void => {
   const isLoaded = deck.footage === footage && !deck.isBroken;
   Object.assign(deck, { clipId, footage, isBroken: false });
-  if (!isLoaded) deck.video.src = footage.url;
+  if (!isLoaded) {
+    leave(deck);
+    deck.video.src = footage.url;
+  }
   restDeck(deck, at);
 };
 
@@ -105,7 +132,7 @@ export const runDeck = (deck: Deck, at: number, speed: number): void => {
   }
   const behind = (at - video.currentTime) / speed;
   if (Math.abs(behind) > MOST_APART) {
-    video.currentTime = at;
+    goTo(deck, at);
   } else {
     const catchUp = Math.abs(behind) < UNSEEN ? 0 : Math.max(-0.5, Math.min(0.5, behind * 4));
     const rate = Math.max(LEAST_RATE, Math.min(MOST_RATE, speed * (1 + catchUp)));
