@@ -16,6 +16,18 @@ const heard = (video: HTMLVideoElement, event: string): Promise<void> =>
     video.addEventListener('error', () => reject(video.error), { once: true });
   });
 
+/** Resolves with the next picture: a video says that it is at its place a moment before that is seen. */
+const nextPicture = (video: HTMLVideoElement): Promise<void> => {
+  const askedAt = performance.now();
+  return new Promise((resolve) => {
+    const hear: VideoFrameRequestCallback = (_now, { presentationTime }) => {
+      if (presentationTime >= askedAt) resolve();
+      else video.requestVideoFrameCallback(hear);
+    };
+    video.requestVideoFrameCallback(hear);
+  });
+};
+
 const showStill = (video: HTMLVideoElement, still: HTMLCanvasElement): void => {
   still.width = video.videoWidth;
   still.height = video.videoHeight;
@@ -40,9 +52,11 @@ export const swapFilm = async (
   video.src = url;
   await heard(video, 'loadedmetadata');
   const isThere = heard(video, 'seeked');
+  const isSeen = nextPicture(video);
   video.playbackRate = playbackRate;
   video.currentTime = currentTime;
   await isThere;
-  still.hidden = true;
   if (!paused) startFilm(video);
+  await isSeen;
+  still.hidden = true;
 };

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPictures } from './pictures.ts';
+import { NO_SOURCES } from './sources.ts';
 
 /** A video that is told what happens to it. */
 const createVideo = () => {
@@ -38,13 +39,12 @@ test('a source that the page cannot play is awaited until its proxy is made, or 
   const pictures = createPictures({
     screen: { draw: () => {}, clear: () => {} },
     sources: {
+      ...NO_SOURCES,
       get: () => footage,
-      prepare: () => {},
       ensure: () =>
         new Promise((resolve) => {
           giveUp = resolve;
         }),
-      close: () => {},
     },
     onArrival: () => {},
   });
@@ -62,7 +62,7 @@ test('a picture stays until the next one is there, not only said to be', () => {
   const show = () => pictures.show([cut], { index: 0, offset: 0 }, false);
   const pictures = createPictures({
     screen: { draw: ({ src }) => drawn.push(src), clear: () => drawn.push('nothing') },
-    sources: { get: () => footage, prepare: () => {}, ensure: async () => {} },
+    sources: { ...NO_SOURCES, get: () => footage },
     onArrival: show,
   });
   const load = () => {
