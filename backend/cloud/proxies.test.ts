@@ -14,7 +14,14 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ProxyProgressEvent, ProxyResult } from '../../common/bridge/uploads.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
-import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import {
+  filmInHalves,
+  filmPaper,
+  makeMedia,
+  readGreys,
+  tone,
+  video,
+} from '../../tests/support/media.ts';
 import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { workPath } from '../files/publish.ts';
 import { killAllChildren } from '../tools/children.ts';
@@ -78,6 +85,14 @@ test('a turned clip becomes 480 unturned lines with mono sound, once', async () 
   const twin = join(cards, 'b/C0001.MP4');
   copyFileSync(clip, twin);
   expect(pathOf(await call('make-proxy', { filePath: twin }))).not.toBe(proxyPath);
+});
+
+test('in their small copies a camcorder’s pictures have no teeth, and a phone’s are not grey', async () => {
+  const greysOf = async (filePath: string) =>
+    readGreys(pathOf(await callerOf(app, proxyChannels)('make-proxy', { filePath })));
+  const lines = await greysOf(await filmInHalves(cards));
+  expect(Math.max(...lines) - Math.min(...lines)).toBeLessThan(8);
+  expect(Math.min(...(await greysOf(await filmPaper(cards, 'smpte2084'))))).toBeGreaterThan(240);
 });
 
 test('a name as long as names may be leaves room for its proxy', async () => {

@@ -6,6 +6,7 @@ import type { ReportWork } from '../../common/progress/work-progress.ts';
 import { publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { grabFrame } from '../media/grab-frame.ts';
+import { scaleForScreen } from '../media/picture-jobs.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
 import { readSource } from '../renders/sources.ts';
 import { veloranTimelineHash } from '../renders/timeline-cache.ts';
@@ -22,8 +23,10 @@ const MOST_CANDIDATES = 1000;
 const ROWS = 10;
 /** Where in a shot its stills are taken. */
 const MOMENTS = [0.12, 0.5, 0.88];
-const FITTED =
-  'scale=320:180:force_original_aspect_ratio=decrease,pad=320:180:(ow-iw)/2:(oh-ih)/2,setsar=1';
+const FIT = 'scale=320:180:force_original_aspect_ratio=decrease';
+const IN_CELL = 'pad=320:180:(ow-iw)/2:(oh-ih)/2,setsar=1';
+/** Grows whenever the same still would come out differently. */
+const STILL_VERSION = 2;
 
 const makeStill = async (
   { file, start, dur, speed, rotation }: BrollCandidate,
@@ -32,14 +35,16 @@ const makeStill = async (
 ): Promise<string> => {
   const { path, size, mtimeMs } = await readSource(file);
   const times = [start + moment * dur * speed, start];
-  const still = join(folder, `${veloranTimelineHash([path, size, mtimeMs, times, rotation])}.jpg`);
+  const key = veloranTimelineHash([STILL_VERSION, path, size, mtimeMs, times, rotation]);
+  const still = join(folder, `${key}.jpg`);
   if (await sizeOf(still)) return still;
   const isTurned = (rotation ?? null) !== null;
+  const turn = explicitRotationFilter(rotation);
+  const picture = ['-vf', `${turn}${await scaleForScreen(path, FIT)},${IN_CELL}`];
   // A shot may hold its last frame beyond the end of its clip.
   for (const time of times) {
     const { options, lead } = enterClip(path, time);
     const entry = [...(isTurned ? ['-noautorotate'] : []), ...options];
-    const picture = ['-vf', `${explicitRotationFilter(rotation)}${FITTED}`];
     const output = ['-ss', String(lead), '-frames:v', '1', ...picture];
     if (await grabFrame({ film: path, entry, output }, still)) return still;
   }

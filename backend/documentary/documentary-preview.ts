@@ -8,6 +8,7 @@ import { assertUnchanged, readSource, readStreams, type Source } from '../render
 import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
 import { enterShot } from '../tools/clip-entry.ts';
 import { ffmpegTime } from '../tools/ffmpeg-time.ts';
+import { WITHOUT_TEETH } from '../tools/filters.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
 
@@ -36,7 +37,7 @@ const inRow = (ranges: TimeSpan[]): PlacedRange[] => {
 };
 
 const pictureOf = (
-  { path, colours, rate }: Source,
+  { path, colours, rate, isInterlaced }: Source,
   { start, end, at }: PlacedRange,
   index: number,
 ) => {
@@ -51,12 +52,13 @@ const pictureOf = (
     ...{ canvas: CANVAS, fps: FILM_FPS, speed: 1 },
     ...{ entry, sourceSeconds, colours, rate },
   };
+  const whole = isInterlaced ? `${WITHOUT_TEETH},` : '';
   return {
     input: {
       file: path,
       options: [...options, '-t', ffmpegTime(entry.lead + sourceSeconds + 0.1)],
     },
-    chain: `[${index}:v:0]${shotFilters(shot)},trim=end_frame=${next - first}[v${index}]`,
+    chain: `[${index}:v:0]${whole}${shotFilters(shot)},trim=end_frame=${next - first}[v${index}]`,
   };
 };
 
@@ -92,7 +94,7 @@ export const documentaryPreview = async (
   const source = await readSource(request.file);
   const { version: sound, streams } = await readStreams(request.audioFile || request.file);
   const { path, size, mtimeMs } = source;
-  const key = veloranTimelineHash([path, size, mtimeMs, sound, request.ranges, 2]);
+  const key = veloranTimelineHash([path, size, mtimeMs, sound, request.ranges, 3]);
   const target = join(folder, `${key}.mp4`);
   await makeOnce(target, async (work) => {
     const pictures = ranges.map((range, index) => pictureOf(source, range, index));

@@ -9,7 +9,7 @@ import type {
 } from '../../common/films/documentary.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
-import { makeMedia, tone } from '../../tests/support/media.ts';
+import { filmPaper, makeMedia, readGreys, tone } from '../../tests/support/media.ts';
 import { draftChannels } from '../renders/drafts.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { buildDocumentary } from './documentary-build.ts';
@@ -152,6 +152,19 @@ test('the service sees three moments of every shot that may go between the speec
     { width: 960, height: 180 },
   ]);
   expect(caller.pushed.at(-1)?.[1]).toMatchObject({ scope: 'preparation', fraction: 1 });
+});
+
+test('paper that a phone filmed is white where the service sees it', async () => {
+  const file = await filmPaper(folder, 'arib-std-b67');
+  const sent = {
+    plan: spoken().plan,
+    candidates: [{ file, start: 0, dur: 0.9, speed: 1 }],
+    fps: 25,
+  };
+  const { images } = await callerOf(app, documentaryChannels)('documentary-broll-prepare', sent);
+  const sheet = join(folder, 'paper.jpg');
+  writeFileSync(sheet, images[0] ?? '', 'base64');
+  expect(Math.min(...(await readGreys(sheet)))).toBeGreaterThan(240);
 });
 
 test('speeches can go before a film that is there already', async () => {

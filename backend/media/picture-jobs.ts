@@ -12,9 +12,12 @@ const FILMSTRIP_MAX_CONCURRENT = 2;
 /** Posters and filmstrips wait in one line, so that browsing footage never takes the whole machine. */
 export const enqueueFilmstrip = createSlots(FILMSTRIP_MAX_CONCURRENT);
 
-/** Fits a film's pictures into a thumbnail's width, and their colours into a screen's. */
-export const thumbnailScale = async (film: string): Promise<string> => {
-  const scale = widthFilter(FILMSTRIP_THUMB_W);
+/** A `scale` filter that also brings a film's colours to a screen's. */
+export const scaleForScreen = async (film: string, scale: string): Promise<string> => {
   const colours = await readMp4BrightColours(film).catch(() => null);
   return colours ? scaleFromBright(scale, colours) : scale;
 };
+
+/** Fits a film's pictures into a thumbnail's width. */
+export const thumbnailScale = (film: string): Promise<string> =>
+  scaleForScreen(film, widthFilter(FILMSTRIP_THUMB_W));

@@ -8,7 +8,13 @@ import {
 } from '../../common/bridge/renders.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
-import { makeMedia } from '../../tests/support/media.ts';
+import {
+  BRIGHT_COLOURS,
+  filmInHalves,
+  filmPaper,
+  makeMedia,
+  readGreys,
+} from '../../tests/support/media.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { previewChannels } from './previews.ts';
@@ -68,6 +74,19 @@ test('what follows a long stretch without a shot stays in its place', async () =
     { clip: BLACK, from: 24, to: 62 * 24 },
     { clip: 0, from: 62 * 24, to: 63 * 24 },
   ]);
+});
+
+test.each(BRIGHT_COLOURS)('paper that a phone filmed in %s is white, not grey', async (colours) => {
+  const path = await filmPaper(folder, colours);
+  const preview = await buildWhole([{ path, duration: 0.2 }]);
+  expect(Math.min(...(await readGreys(preview.path)))).toBeGreaterThan(240);
+});
+
+test('what moved between the halves of a camcorder’s picture has no teeth', async () => {
+  const path = await filmInHalves(folder);
+  const preview = await buildWhole([{ path, sourceStart: 0.2, duration: 0.2 }]);
+  const lines = await readGreys(preview.path);
+  expect(Math.max(...lines) - Math.min(...lines)).toBeLessThan(8);
 });
 
 test('equal requests share one build, and a changed shot is the only one made again', async () => {

@@ -87,7 +87,7 @@ export const previewChannels: Feature = ({ folders }) => {
       return { ok: false, error: 'timeline has no selected shots' };
 
     const format = formatOf(request);
-    const key = veloranTimelineHash({ entries, options: format, version: 3 });
+    const key = veloranTimelineHash({ entries, options: format, version: 4 });
     const path = join(timelines, `${key}.mp4`);
     let completed = 0;
     const isNew = await makeOnce(path, async (target) => {

@@ -6,7 +6,7 @@ import { enterShot } from '../tools/clip-entry.ts';
 import { speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { blackSource, shotFilters } from './shot-filters.ts';
-import { readVersion, type SourceVersion } from './sources.ts';
+import { readSource, readVersion, type SourceVersion } from './sources.ts';
 import { makeOnce, veloranTimelineHash } from './timeline-cache.ts';
 
 export interface PreviewFormat {
@@ -47,7 +47,7 @@ const segmentKey = (
     height,
     fps,
     platform: process.platform,
-    version: 5,
+    version: 6,
   });
 
 /** One stretch of the preview, from the cache where it was made before; black without a source. */
@@ -60,24 +60,23 @@ export const buildSegment = async (
   const { fps } = format;
   const source = isFootageName(path) ? await readVersion(path).catch(() => null) : null;
   const segment = join(folder, `${segmentKey(entry, source, format)}.mp4`);
-  const { options, ...place } = enterShot(path, shotStart(sourceStart, speedOf(speed)));
-  const shot = {
-    canvas: format,
-    fps,
-    speed: speedOf(speed),
-    entry: place,
-    sourceSeconds: usedSource(entry),
-  };
-  await makeOnce(segment, (target) =>
-    renderShot({
-      input: source ? { options, source } : { lavfi: blackSource(format, fps) },
-      filters: source ? shotFilters(shot) : 'null',
-      frames: Math.max(1, Math.round(duration * fps)),
-      fps,
+  await makeOnce(segment, async (target) => {
+    const run = {
+      ...{ fps, target, frames: Math.max(1, Math.round(duration * fps)) },
       // A key frame every second, so that the page can jump anywhere.
       encoder: [...ENCODER, '-g', String(fps), '-keyint_min', String(fps)],
-      target,
-    }),
-  );
+    };
+    if (!source)
+      return renderShot({ input: { lavfi: blackSource(format, fps) }, filters: 'null', ...run });
+    const { options, ...place } = enterShot(path, shotStart(sourceStart, speedOf(speed)));
+    // What is wrong with a clip that cannot be read, the render tells.
+    const picture = await readSource(path).catch(() => null);
+    const filters = shotFilters({
+      ...{ canvas: format, fps, speed: speedOf(speed), entry: place },
+      ...{ sourceSeconds: usedSource(entry), rate: picture?.rate, colours: picture?.colours },
+    });
+    const { isInterlaced } = picture ?? {};
+    return renderShot({ input: { options, source: { ...source, isInterlaced } }, filters, ...run });
+  });
   return segment;
 };

@@ -3,7 +3,7 @@ import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
-import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { filmPaper, makeMedia, readGreys, tone, video } from '../../tests/support/media.ts';
 import { FAILS_WITHOUT_FRAMES, withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { extractFrames } from './dup-frame-cache.ts';
 import { duplicateScanChannels } from './duplicate-scan.ts';
@@ -93,6 +93,12 @@ test.each([
   const film = await makeMedia(folder, `${how}.mkv`, ...tone(3), ...video(1));
   const { thumbs } = await withScriptedFFmpeg(folder, script, () => scan(film));
   expect(thumbs[1]).toHaveLength(3);
+});
+
+test('paper that a phone filmed is white in its stills', async () => {
+  const { thumbs } = await scan(await filmPaper(folder, 'arib-std-b67'));
+  for (const still of thumbs[1] ?? [])
+    expect(Math.min(...(await readGreys(still)))).toBeGreaterThan(240);
 });
 
 test('footage that is not there or no picture says so', async () => {

@@ -5,6 +5,7 @@ import type { Feature } from '../channels.ts';
 import { addCache } from '../files/disk-room.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
+import { scaleForScreen } from '../media/picture-jobs.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { giveWay } from '../tools/give-way.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
@@ -20,7 +21,13 @@ import {
 const DEFAULT_FRAME_STEP = 0.04;
 /** Seconds. */
 const LOOK_BACK = 5;
-const FIT = 'scale=640:400:force_original_aspect_ratio=decrease,pad=640:400:(ow-iw)/2:(oh-ih)/2';
+const FIT = 'scale=640:400:force_original_aspect_ratio=decrease';
+
+/** How a film's stills are drawn. */
+const formOf = async (film: string): Promise<string[]> => {
+  const picture = `${await scaleForScreen(film, FIT)},pad=640:400:(ow-iw)/2:(oh-ih)/2`;
+  return ['-vf', picture, '-q:v', '3'];
+};
 
 /** Many threads for one frame cost more than twice the work, and several films are read at once. */
 const ONE_THREAD = ['-threads', '1'];
@@ -55,8 +62,9 @@ const probe = async (path: string): Promise<SourceLength> => {
  * reach: the last frame before the moment is taken then.
  */
 const extract = async (film: string, time: number, picture: string): Promise<void> => {
+  const form = await formOf(film);
   const still = (entry: string[], frames: string[]): Promise<boolean> => {
-    const output = [...frames, '-vf', FIT, '-q:v', '3'];
+    const output = [...frames, ...form];
     const frame = { film, entry: [...ONE_THREAD, ...entry], output, onStart: giveWay };
     return readable(grabFrame(frame, picture));
   };
@@ -72,8 +80,9 @@ const extractRange = async (film: string, stills: Still[]): Promise<void> => {
     file: film,
     options: [...ONE_THREAD, '-ss', time.toFixed(6)],
   }));
+  const form = await formOf(film);
   const output = stills.flatMap((still, input) => [
-    ...['-map', `${input}:V:0`, '-frames:v', '1', '-vf', FIT, '-q:v', '3', still.output],
+    ...['-map', `${input}:V:0`, '-frames:v', '1', ...form, still.output],
   ]);
   try {
     await runFFmpeg({ inputs, output, onStart: giveWay, timeoutMs: LOST_AFTER_MS });
