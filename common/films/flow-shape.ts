@@ -220,6 +220,7 @@ export const flowShape = recordOf<StoredFlow>({
   boardAssignmentSnapshot: anyRecord,
   completedEvidence: records,
   earlierFilm: recordOf<EarlierFilm>({ projectId: text, jobId: text, rounds: number }),
+  ofMovie: text,
   isRenewed: flag,
   runError: text,
   lastFilm,

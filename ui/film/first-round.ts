@@ -61,9 +61,7 @@ export const createFirstRound = (film: FilmStore): FirstRound => {
         state.setState({ status: 'error', error: error || 'Round 1 could not be rendered' });
         return;
       }
-      film.setState({
-        ...{ initialRoundPreparedJobId: cloudJobId, generateState: 'done', lastFilm: null },
-      });
+      film.setState({ initialRoundPreparedJobId: cloudJobId, generateState: 'done' });
       state.setState({ status: 'done', pct: 100, error: '' });
     },
 

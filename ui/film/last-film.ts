@@ -14,3 +14,12 @@ export const lastFilmOf = (film: FlowState): FilmBoard | null => {
 /** The film of before, when its successor came to nothing. */
 export const withLastFilm = ({ lastFilm }: Pick<FlowState, 'lastFilm'>): Partial<FlowState> =>
   lastFilm ? { ...lastFilm, generateState: 'done', lastFilm: null } : {};
+
+/** The film of before as a whole, once its successor is there; null while its chapter may need it again. */
+export const replacedFilm = (film: FlowState): FlowState | null => {
+  const { lastFilm, cloudJobId } = film;
+  if (!lastFilm || lastFilm.cloudJobId === cloudJobId || !hasFilm(film)) return null;
+  const ofChapter = { lastFilm: undefined, isRenewed: undefined, runError: undefined };
+  // What was heard of its songs may have gone with them: they are heard again by themselves.
+  return { ...film, ...lastFilm, ...ofChapter, analysisState: 'idle' };
+};

@@ -47,11 +47,11 @@ export interface MovieSaving {
   flush(): void;
 }
 
-const listed = (projectId: string): LegacyProject | undefined =>
+export const listed = (projectId: string): LegacyProject | undefined =>
   useProjectsAndJobs.getState().projects.find(({ id }) => id === projectId);
 
 /** The name that the user gave the project in the list; null while it has the movie's own. */
-const givenName = (projectId: string): string | null => {
+export const givenName = (projectId: string): string | null => {
   const { name } = listed(projectId) ?? {};
   return name && !/^([\d.]+ — )?Full movie$/.test(name) ? name : null;
 };

@@ -2,6 +2,7 @@ import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { type SourceFile, withNotes } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { songsOfRound } from '../../film/model/songs-of-round.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { takeBackFailure, tellFailure } from '../../projects/results/failed-exports.ts';
@@ -25,7 +26,7 @@ export const roundProject = ({
   film,
   shown,
 }: Pick<Board, 'title' | 'film' | 'shown'>): RoundProject => {
-  const { weddingDate, files, songs } = film.getState();
+  const { weddingDate, files, songs, made } = film.getState();
   const { source, rotations } = shown.getState();
   return {
     // Without a date a project is called by today's; the film's folders may know the right one.
@@ -33,6 +34,7 @@ export const roundProject = ({
     title: title(),
     files,
     songs,
+    made,
     rotationOf: ({ name, path }) =>
       shotRotation(source.edits, rotations, { name, path, cloudName: name }),
   };
@@ -50,19 +52,17 @@ interface Texts {
 const fileReady = (): string => `file ready in ${fileManager()}`;
 
 /** The originals that a round's timeline names. */
-const originalsOf = (
-  { film }: ExportingBoard,
-  { picks, documentary }: DraftRound,
-): SourceFile[] => {
+const originalsOf = ({ film }: ExportingBoard, round: DraftRound): SourceFile[] => {
+  const { picks, documentary } = round;
   const { clips = [], music } = documentary?.plan ?? {};
   const speech = clips.flatMap(({ path, recorderSync }) => [
     path,
     ...(recorderSync?.matches ?? []).map(({ recorder }) => recorder),
   ]);
-  const { songs: played, files: footage } = film.getState();
-  const songs = played.map(({ path }) => path);
+  const { files: footage, made } = film.getState();
+  const songs = songsOfRound(round, film.getState()).map(({ path }) => path);
   const files = [...picks.map(({ file }) => file), ...speech, ...songs, music ?? ''];
-  return withNotes([...new Set(files.filter(Boolean))], footage);
+  return withNotes([...new Set(files.filter(Boolean))], [...footage, ...(made?.files ?? [])]);
 };
 
 const report = async (

@@ -7,9 +7,11 @@ import type {
 import { deliveryName } from '../../../common/delivery-name.ts';
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import type { MadeOf } from '../../../common/films/made-of.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { sourceFilesOf } from '../../../common/projects/source-files.ts';
+import { songsOfRound } from '../../film/model/songs-of-round.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { liveAudioOverlays } from './live-sound.ts';
 import { roundRotation } from './rotation.ts';
@@ -22,7 +24,8 @@ export interface RoundProject {
   /** What the film is called: the highlights, or a chapter of a longer film. */
   title: string;
   files: Pick<FootageFile, 'path'>[];
-  songs: Pick<Song, 'path'>[];
+  songs: Song[];
+  made: MadeOf | null;
   /** The turn of a whole source: the user's, else the review's. */
   rotationOf: (source: { name: string; path: string }) => number | null;
 }
@@ -49,11 +52,12 @@ export const roundEditorClips = (
   });
 
 export const roundEditorSongs = (
-  { picks, total, documentary, songPath, songEnding }: DraftRound,
-  songs: RoundProject['songs'],
+  round: DraftRound,
+  project: Pick<RoundProject, 'songs' | 'made'>,
 ): EditorSongLane[] => {
+  const { picks, total, documentary, songPath, songEnding } = round;
   const length = total - (documentary?.duration ?? 0);
-  const path = songPath || songs[0]?.path;
+  const path = songPath || songsOfRound(round, project)[0]?.path;
   const outSec = songEnding?.audio_end ?? length;
   return [
     ...(path ? [{ path, name: baseName(path), inSec: 0, outSec, tlStartSec: 0 }] : []),
@@ -75,7 +79,7 @@ export const deliveryNameOf = (
 
 const editableFilm = (round: DraftRound, project: RoundProject) => ({
   clips: roundEditorClips(round, project.rotationOf),
-  songs: roundEditorSongs(round, project.songs),
+  songs: roundEditorSongs(round, project),
   songEnding: round.songEnding,
   editableFilm: true,
   label: project.title,
@@ -103,6 +107,6 @@ export const finalCutRequest = (round: DraftRound, project: RoundProject): Edito
 
 export const filmCopyRequest = (round: DraftRound, project: RoundProject): FilmCopyRequest => ({
   moviePath: round.moviePath,
-  sources: sourceFilesOf([project.files, project.songs, round]),
+  sources: sourceFilesOf([project.files, project.songs, project.made?.songs, round]),
   suggestedName: deliveryNameOf(round, project),
 });

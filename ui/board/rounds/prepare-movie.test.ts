@@ -1,5 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import type { Song } from '../../../common/films/songs.ts';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
+import { NEW_SONG } from '../../film/model/song-list.ts';
+import { followTimeline } from './timeline.ts';
 
 let renders: ReturnType<typeof openRenders>;
 
@@ -53,6 +57,33 @@ test('a lost film is made again as it was, with the song it had, for all who ask
     order: ['A1@2', 'A2@1', 'B1@3'],
   });
 });
+
+test.each([
+  ['the song that it was made with', '/then.mp3', '/then.mp3 mixed'],
+  ['none where nobody knows that any more', null, undefined],
+])(
+  'a round that does not tell its music has %s, not the next film’s',
+  async (_what, song, played) => {
+    const { board, film } = openBoard();
+    await settle();
+    await renders.asked[0]?.finish('/lost.mp4');
+    window.desktopBridge = Object.assign(window.desktopBridge ?? {}, {
+      buildVeloranMusicBed: async ([mixed]: Song[]) => ({ ok: true, path: `${mixed?.path} mixed` }),
+    }) as DesktopBridge;
+    const songs = song ? [{ ...NEW_SONG, path: song }] : [];
+    const told: (string | undefined)[] = [];
+    followTimeline(board, (timeline) => told.push(timeline?.songs[0]?.path));
+    film.setState(({ drafts, files, sections }) => ({
+      drafts: drafts.map((round) => ({ ...round, songPath: undefined, boardWorkspace: undefined })),
+      made: { songs, files, sections, speech: null },
+    }));
+    const made = board.prepareMovie();
+    await settle();
+    expect([renders.asked[1]?.songPath, told.at(-1)]).toEqual([played, song ?? undefined]);
+    await renders.asked[1]?.finish('/found.mp4');
+    expect((await made).ok).toBe(song !== null);
+  },
+);
 
 test('a round that is chosen while a lost one is made stays in the monitor, and is made too', async () => {
   const { board, paths } = openBoard();

@@ -1,8 +1,10 @@
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { Song } from '../../../common/films/songs.ts';
 import { withNotes } from '../../../common/media/source.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { rebuildRequest } from '../../documentary/model/build-input.ts';
+import { songsOfRound } from '../../film/model/songs-of-round.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import type { BoardChanges, BoardStep } from '../changes.ts';
@@ -84,7 +86,12 @@ export const roundOnBoard = ({
 
 interface Held extends ReturnType<typeof roundOnBoard> {
   cloudJobId: string | null;
+  /** Of a saved round: the project may play others by now. */
+  songs: Song[] | null;
 }
+
+const SONG_UNKNOWN =
+  'Nobody knows any more which song this film had. Choose it, and make the film anew.';
 
 export interface MoviePreparation {
   /** The film of the round that is shown, made again when its file is gone; who asks meanwhile waits for it. */
@@ -102,15 +109,22 @@ interface Parts {
 export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePreparation => {
   const { film, view } = changes;
 
+  /** Earlier versions did not note the music of a round as it was mixed. */
+  const mix = async (songs: Song[] | null): Promise<string> => {
+    const music = songs ? desktopBridge()?.buildVeloranMusicBed(songs) : bed.build();
+    return (await music?.catch(() => null))?.path ?? '';
+  };
+
   const prepare = async (
-    { saved, round, dockRound, cloudJobId }: Held,
+    { saved, round, dockRound, cloudJobId, songs }: Held,
     report: (report: RenderReport) => void,
   ): Promise<BuildOutcome> => {
     if (!round) return { ok: false, error: 'No saved edit is available.' };
-    // The round's own song: the project may play another one by now.
-    const songPath = round.songPath ?? (await bed.build().catch(() => null))?.path ?? '';
+    if (!round.songPath && songs?.length === 0) return { ok: false, error: SONG_UNKNOWN };
+    const songPath = round.songPath ?? (await mix(songs));
     const paths = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
-    const sources = withNotes(paths, film.getState().files);
+    const { files, made } = film.getState();
+    const sources = withNotes(paths, [...files, ...(made?.files ?? [])]);
     if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
       return { ok: false, error: 'Connect the source drive to play or export this film.' };
     try {
@@ -146,7 +160,9 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePre
 
   const holdMovie = (): MoviePreparation['prepareMovie'] => {
     const { cloudJobId } = film.getState();
-    const held = { ...roundOnBoard({ film, view, shown }), cloudJobId };
+    const onBoard = roundOnBoard({ film, view, shown });
+    const songs = onBoard.saved ? songsOfRound(onBoard.saved, film.getState()) : null;
+    const held = { ...onBoard, cloudJobId, songs };
     const name = held.saved?.moviePath || `unsaved ${cloudJobId}`;
     return (onProgress) => films.run(name, (report) => prepare(held, report), onProgress);
   };

@@ -26,7 +26,7 @@ const timelineOf = (board: Parts): BoardTimeline | null => {
   const project = roundProject(board);
   return {
     clips: roundEditorClips(round, project.rotationOf),
-    songs: roundEditorSongs(round, project.songs),
+    songs: roundEditorSongs(round, project),
     songEnding: round.songEnding ?? null,
     moviePath: round.movieAvailable === false ? null : round.moviePath || null,
     duration: Number.isFinite(round.total) ? round.total : 0,

@@ -11,6 +11,7 @@ import { CHAPTER_PARTS, type ChapterParts } from '../../film/model/chapter-parts
 import { chapterPlace } from '../../film/place.ts';
 import { createFlow, type Flow } from '../../veloran/flow/flow.ts';
 import { createTagStep, type TagStep } from '../../veloran/tag/tag-step.ts';
+import { keepEarlierFilms } from '../earlier-films.ts';
 import { customChapterPreset } from '../model/chapter-preset.ts';
 import { chapterKind } from '../model/chapters.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
@@ -103,6 +104,10 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
         step.open(),
         footage.follow(),
         followPreparations(flow),
+        keepEarlierFilms(
+          { movieId: movie.projectId, name: () => nameNow(movie, chapter), film: flow.film },
+          movie.account,
+        ),
         tellMovie(film, movie.reportsOf(chapter.id)),
         movie.onLeave(() => {
           movie.reportsOf(chapter.id).onChange({ flow: flow.film.getState() });

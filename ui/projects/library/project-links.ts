@@ -38,10 +38,12 @@ export const findLinkedProject = <Project extends LegacyProject>(
   const candidates = projects
     .filter((project) => project !== null)
     .filter((project) =>
-      kind === 'movie' ? project.type === 'zaze' : project.flow && !project.flow.chapterStorageId,
+      kind === 'movie'
+        ? project.type === 'zaze'
+        : project.flow && !project.flow.chapterStorageId && !project.flow.ofMovie,
     );
 
-  const link = kind === 'movie' ? flow.sharedMovieId : flow.highlightProjectId;
+  const link = kind === 'movie' ? (flow.sharedMovieId ?? flow.ofMovie) : flow.highlightProjectId;
   if (link) {
     return candidates.find(({ id, flow: own }) => id === link || own?.projectId === link) ?? null;
   }

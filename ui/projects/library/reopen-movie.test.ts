@@ -207,28 +207,20 @@ const reopen = (
   return { restored, asked };
 };
 
-test('another job of a chapter opens with its own film, on the same footage', async () => {
-  const own = copy('', 3, {
-    review: { schema: 'old' },
-    files: [file],
-    boardEdits: { order: ['a'] },
+test('an earlier film never takes the place of a chapter’s own; one that was lost takes what there is', async () => {
+  const own = copy('', 3, { review: { schema: 'own' }, files: [file], songs: [song] });
+  const setUp = { files: [file], songs: [song] };
+  const chapters = [own, setUp, {}].map((flow, place) => ({ id: `c${place}`, flow }));
+  const jobs = chapters.map(async ({ id }, place) => {
+    const { restored } = reopen(chapters, { requestedJob: { jobId: 'j2' }, chapterId: id });
+    const { cloudJobId, review } = (await restored).chapters?.[place]?.flow ?? {};
+    return [cloudJobId, review?.schema];
   });
-  const chapters: FullMovieChapter[] = [
-    { id: 'opening', flow: own },
-    { id: 'party', engine: 'zaze', flow: own },
-  ];
-  const requestedJob = { jobId: 'j2' };
-  const { restored } = reopen(chapters, { requestedJob, chapterId: 'opening' });
-  expect((await restored).chapters?.[0]?.flow).toMatchObject({
-    cloudJobId: 'j2',
-    files: [file],
-    drafts: [],
-    boardEdits: { order: [] },
-    review: { schema: 'review of j2' },
-    generateState: 'running',
-  });
-  const ceremony = reopen(chapters, { requestedJob, chapterId: 'party' });
-  expect((await ceremony.restored).chapters?.[1]?.flow?.cloudJobId).toBe('j1');
+  expect(await Promise.all(jobs)).toEqual([
+    ['j1', 'own'],
+    [undefined, undefined],
+    ['j2', 'review of j2'],
+  ]);
 });
 
 test('each job is asked for once; what failed is still to be told, as what is gone is', async () => {

@@ -7,7 +7,7 @@ import type {
   FullMovieState,
 } from '../../../common/projects/full-movie-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { flowForJob, mergeFlowSnapshots } from './flow-copies.ts';
+import { mergeFlowSnapshots } from './flow-copies.ts';
 import type { ChapterFlow } from './full-movie-recovery.ts';
 import { runStateFromJob } from './run-state.ts';
 
@@ -32,7 +32,17 @@ interface Reopening {
   checkFilesExist?: DesktopBridge['checkFilesExist'];
 }
 
-const montageOf = ({ flow, intro }: FullMovieChapter): StoredFlow | null => flow ?? intro ?? null;
+export const montageOf = ({ flow, intro }: FullMovieChapter): StoredFlow | null =>
+  flow ?? intro ?? null;
+
+/** Nothing of it is known here but its name: it may take up a film that the service has. */
+export const isLostChapter = (chapter: FullMovieChapter): boolean => {
+  const own = montageOf(chapter);
+  if (!own || chapter.engine) return false;
+  const { review, cloudJobId, lastFilm, songs, files, drafts } = own;
+  const hasFilm = Boolean(review || cloudJobId || lastFilm);
+  return !hasFilm && [songs, files, drafts].every((list) => !list?.length);
+};
 
 const isLeftOnItsWay = ({ review, generateState }: StoredFlow): boolean =>
   !review && generateState === 'running';
@@ -66,9 +76,10 @@ export const restoreSavedProject = async (reopening: Reopening): Promise<Reopene
   const { readChapterCache, fetchJson, checkFilesExist } = reopening;
   const jobOf = createJobMemo(reopening.getJob);
 
-  const withRequestedJob = (flow: StoredFlow, { id, engine }: FullMovieChapter): StoredFlow => {
-    const jobId = id === chapterId && !engine ? requestedJob?.jobId : null;
-    return !jobId || jobId === flow.cloudJobId ? flow : flowForJob(flow, jobId);
+  /** An earlier film of a chapter never takes the place of the one that it has. */
+  const withRequestedJob = (flow: StoredFlow, chapter: FullMovieChapter): StoredFlow => {
+    const jobId = chapter.id === chapterId && isLostChapter(chapter) ? requestedJob?.jobId : null;
+    return jobId ? { ...flow, cloudJobId: jobId, generateState: 'running' } : flow;
   };
 
   const withReview = async (flow: StoredFlow): Promise<StoredFlow> => {

@@ -2,7 +2,7 @@ import './crm-view.css';
 import './cells.css';
 import { useEffect, useMemo, useState } from 'react';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
-import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
@@ -53,8 +53,10 @@ const useProjects = () => {
   const couples = useMemo(() => {
     const former: Record<string, string> = JSON.parse(formerText);
     const here = new Set(films.map(({ id }) => id));
-    // The film that was made anew stands for its wedding.
-    const isReplaced = ({ id }: ProjectIndexEntry) => here.has(former[id] ?? '');
+    const movies = new Set(saved.filter(isFullMovie).map(({ id }) => id));
+    // The film that was made anew stands for its wedding, and a full movie for its chapters' earlier films.
+    const isReplaced = ({ id, weddingId }: ProjectIndexEntry) =>
+      here.has(former[id] ?? '') || movies.has(weddingId);
     const own = films.filter((film) => !isReplaced(film));
     return [...saved.filter(hasId), ...own.map((film) => asSavedProject(film, former[film.id]))];
   }, [saved, films, formerText]);

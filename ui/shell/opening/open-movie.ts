@@ -68,7 +68,8 @@ export const beginMovie = (onOpenProject: (id: string) => void): Movie => {
       useOpenMovie.setState({ movie });
       const shareFootage = () => {
         const film = useOpenFilm.getState().flow?.film.getState();
-        if (!film || useProduct.getState().mode !== 'full-movie') return;
+        // An earlier film of a chapter is not the wedding's highlights.
+        if (!film || film.ofMovie || useProduct.getState().mode !== 'full-movie') return;
         const isBegunBeside = useOpenMovie.getState().key === newMovieKey(film.projectId);
         if (movie.isReopened || isBegunBeside) movie.adopt(film);
       };

@@ -52,7 +52,7 @@ const loadProject = async (id: string): Promise<LegacyProject | null | undefined
   return saved && isFullMovie(saved) ? { ...saved, zaze: saved.zaze ?? listed.zaze } : saved;
 };
 
-const findProject = async (id: string): Promise<LegacyProject | null> => {
+export const findProject = async (id: string): Promise<LegacyProject | null> => {
   const saved = await withScreenCopy(id, await loadProject(id));
   if (saved) return saved;
   const { projects, jobs } = useProjectsAndJobs.getState();

@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { FilmBoard, StoredFlow } from '../../../common/films/flow.ts';
 import type { Review } from '../../../common/films/review.ts';
 import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { createFilmKeys } from '../../film/keys.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
+import { useOpenMovie } from '../shown-movie.ts';
 import { resumeJob } from './resume-job.ts';
 
 const store = vi.hoisted(() => ({
@@ -185,3 +187,48 @@ test.each<[string, Case, string]>([
   expect(await resume({ flow, ...given })).toEqual(flow);
   expect(told()).toEqual([expect.stringContaining(message)]);
 });
+
+const outro: StoredFlow = { cloudJobId: 'job_now', review: oldReview, files, songs };
+const before: StoredFlow = { cloudJobId: job.jobId, review, drafts: [{ round: 1 }] };
+
+test.each<[string, StoredFlow, ProjectRecord[], string | null]>([
+  ['that it has opens there', { ...outro, cloudJobId: job.jobId }, [], null],
+  ['that may come back to it opens there', { ...outro, lastFilm: before as FilmBoard }, [], null],
+  ['that it had opens as its own project', outro, [{ id: 'proj_1', flow: before }], null],
+  ['that nobody has kept opens without a song', outro, [], 'which song this film had'],
+])(
+  'a film of a chapter %s, and the movie keeps its own',
+  async (_which, flow, projects, notice) => {
+    const page = openMediaPoolPage({
+      loadProject: async (id) => page.disk.get(id) ?? null,
+      fetchJson: async () => ({ ok: true, data: review }),
+    });
+    const fullMovieChapter = { id: 'closing', name: 'Outro', parentProjectId: 'movie' };
+    const asked = { ...job, settings: { ...job.settings, fullMovieChapter } };
+    page.answers = ({ path }) => (path === `/jobs/${job.jobId}` ? asked : undefined);
+    page.disk.set('movie', {
+      ...{ type: 'zaze', name: 'Maya & Tom' },
+      zaze: { chapters: [{ id: 'closing', name: 'Outro', flow }] },
+    });
+    const movieBefore = JSON.stringify(page.disk.get('movie'));
+    store.projects = [...projects];
+    useOpenMovie.setState(useOpenMovie.getInitialState());
+    await resumeJob(asked);
+
+    const { initial } = useOpenMovie.getState();
+    const isInMovie = projects.length === 0 && notice === null;
+    expect(initial?.chapters?.map((chapter) => chapter.flow?.cloudJobId)).toEqual(
+      isInMovie ? [flow.cloudJobId] : undefined,
+    );
+    const shown = JSON.parse(store.kept.get(workingKey()) ?? 'null');
+    expect(shown?.cloudJobId).toBe(isInMovie ? undefined : job.jobId);
+    expect(JSON.stringify(page.disk.get('movie'))).toBe(movieBefore);
+    expect(told()).toEqual(notice ? [expect.stringContaining(notice)] : []);
+    if (!notice) return;
+    expect(store.projects).toMatchObject([{ name: 'Maya & Tom · Outro', weddingId: 'movie' }]);
+    expect(shown).toMatchObject({
+      songs: [{ path: '' }],
+      files: [{ path: '/a.mp4', tag: 'party' }],
+    });
+  },
+);

@@ -1,4 +1,8 @@
-import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
+import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import type {
+  ProjectIndexEntry,
+  ProjectRecord,
+} from '../../../common/projects/highlights-project.ts';
 import { createFilmKeys } from '../../film/keys.ts';
 import { atStep, readWorkingFilm } from '../../film/working-film.ts';
 import { addToast } from '../../kit/toasts.tsx';
@@ -12,6 +16,7 @@ import {
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
 import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { hasPath } from '../../projects/library/flow-copies.ts';
+import { isLostChapter, montageOf } from '../../projects/library/reopen-movie.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
@@ -19,6 +24,7 @@ import type { StillCurrent } from '../../shared/latest-run.ts';
 import { openSavedFilm, showFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { putMovie } from '../shown-movie.ts';
+import { chaptersOfMovie, projectOfChapter } from './chapter-films.ts';
 import { earlierFilm, filmFromCloud } from './film-of-job.ts';
 import { openProject } from './open-project.ts';
 import { beginOpening, endOpening } from './opens.ts';
@@ -52,19 +58,6 @@ const openLoneChapter = async (
   showProduct('full-movie');
 };
 
-const resumeChapter = async (
-  job: CloudJob,
-  listed: ChapterRef,
-  still: StillCurrent,
-): Promise<void> => {
-  await refreshProjects();
-  if (!still()) return;
-  const chapter = chapterOfFullMovie(job, useProjectsAndJobs.getState().projects);
-  const parent = chapter?.projectId ?? job.settings.fullMovieChapter?.parentProjectId;
-  if (parent) await openProject(parent, { chapterId: chapter?.id ?? listed.id, job });
-  else await openLoneChapter(job, chapter ?? listed, still);
-};
-
 const FROM_CLOUD =
   'Board restored from the cloud. Original files are not on this computer, so tiles may appear dark.';
 
@@ -91,6 +84,30 @@ const showFilmFromCloud = async (
   else tellNoFilm(flow);
 };
 
+/** A film that a project had before, and nobody has kept for it: as a project of its own. */
+const showFormerFilm = async (
+  project: ProjectRecord,
+  job: CloudJob,
+  films: ProjectIndexEntry[],
+  still: StillCurrent,
+): Promise<void> => {
+  const film = await earlierFilm(project, job, films).catch(() => undefined);
+  if (!still()) return;
+  if (!film) return tellNoFilm(film);
+  const { ofMovie } = project.flow;
+  const own = { ...film, flow: { ...film.flow, ofMovie } };
+  // Saved by itself first it would be called after a date, and be another couple's. The storage tells of a full disk.
+  await tovixProjectStorage.request({ op: 'save', project: own }).catch(() => {});
+  await showFilm(own, { still, notice: !hasPath(own.flow.songs) ? SONG_UNKNOWN : undefined });
+};
+
+/** With the last changes of the open one. */
+const savedFilms = async (): Promise<ProjectIndexEntry[]> => {
+  if (!tovixProjectStorage.available) return [];
+  await useOpenFilm.getState().flow?.project.saveMeanwhile();
+  return tovixProjectStorage.request({ op: 'list' });
+};
+
 /** On its board: as its project has it, and only without one made of what the service keeps. */
 const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => {
   const { jobId } = job;
@@ -100,10 +117,7 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
     open.steps.show('grid');
     return showProduct('highlights');
   }
-  await open?.project.saveMeanwhile();
-  const films = tovixProjectStorage.available
-    ? await tovixProjectStorage.request({ op: 'list' })
-    : [];
+  const films = await savedFilms();
   const listed = savedProjectForJob(films, job);
   if (listed?.cloudJobId === jobId) {
     await openSavedFilm(listed.id, { still, step: 'grid' });
@@ -114,12 +128,35 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
   if (left?.flow.cloudJobId === jobId) return showFilm(atStep(left, 'grid'), { still });
   const project = listed && (await tovixProjectStorage.request({ op: 'load', id: listed.id }));
   if (!project) return showFilmFromCloud(job, films, still);
-  const film = await earlierFilm(project, job, films).catch(() => undefined);
+  await showFormerFilm(project, job, films, still);
+};
+
+/** Where the film of a chapter is: in its movie, in a project of its own, or with the service alone. */
+const resumeChapter = async (
+  job: CloudJob,
+  listed: ChapterRef,
+  still: StillCurrent,
+): Promise<void> => {
+  const { jobId } = job;
+  await refreshProjects();
+  const chapter = chapterOfFullMovie(job, useProjectsAndJobs.getState().projects) ?? listed;
+  const movieId = chapter.projectId ?? job.settings.fullMovieChapter?.parentProjectId;
+  const chapters = movieId ? await chaptersOfMovie(movieId) : [];
+  const films = await savedFilms();
   if (!still()) return;
-  if (!film) return tellNoFilm(film);
-  // Saved by itself first it would be called after a date, and be another couple's. The storage tells of a full disk.
-  await tovixProjectStorage.request({ op: 'save', project: film }).catch(() => {});
-  await showFilm(film, { still, notice: !hasPath(film.flow.songs) ? SONG_UNKNOWN : undefined });
+  const open = async ({ id }: FullMovieChapter, asked?: CloudJob) =>
+    void (await openProject(movieId, { chapterId: id, job: asked }));
+
+  const own = chapters.find((one) => montageOf(one)?.cloudJobId === jobId);
+  if (own) return open(own);
+  if (films.some(({ cloudJobId }) => cloudJobId === jobId)) return resumeFilm(job, still);
+  if (!movieId) return openLoneChapter(job, chapter, still);
+  // It may be needed again: another one is made in its place.
+  const before = chapters.find((one) => montageOf(one)?.lastFilm?.cloudJobId === jobId);
+  if (before) return open(before);
+  const lost = chapters.find((one) => one.id === chapter.id && isLostChapter(one));
+  if (lost) return open(lost, job);
+  await showFormerFilm(projectOfChapter(movieId, chapter, chapters), job, films, still);
 };
 
 const resumeMediaPool = async (job: CloudJob, still: StillCurrent): Promise<void> => {

@@ -66,6 +66,12 @@ export const jobsInMovie = (movie: FullMovieProject): (string | null | undefined
   ...chaptersOf(movie).flatMap(partsOf).map(jobOfPart),
 ];
 
+/** Those whose films have a row: a movie's stands for the films that its chapters have, not for earlier ones. */
+export const jobsWithRow = (projects: LegacyProject[], jobs: CloudJob[]): CloudJob[] => {
+  const shown = new Set(eachAlone(projects.filter(isFullMovie), jobsInMovie));
+  return jobs.filter((job) => !parentOf(job) || shown.has(job.jobId));
+};
+
 /** Answers the one full movie that a job belongs to. */
 const movieFinder = (movies: Map<string, FullMovieProject>) => {
   const byJob = createClaims();

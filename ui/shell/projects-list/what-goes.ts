@@ -3,6 +3,7 @@ import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy
 import { timeOf } from '../../../common/projects/times.ts';
 import { parentOf } from '../../projects/jobs/chapters.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { eachAlone } from '../../shared/each-alone.ts';
 import { counted } from '../../shared/format.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
 import { isOver } from './films-without-job.ts';
@@ -26,6 +27,8 @@ export interface Goods {
   jobs: CloudJob[];
   /** Its own film was deleted at the service, and goes all the same. */
   hasOwnFilm?: boolean;
+  /** Projects of the films that a movie's chapters had before: they go with it. */
+  earlierFilms?: string[];
   /** The project stays, and shows this film of it from now on. */
   next?: CloudJob;
 }
@@ -42,10 +45,12 @@ export const projectOfFilm = <Project extends ProjectIndexEntry | LegacyProject>
 const ownersOf = ({ films, projects, jobs }: Lists) => {
   const owners = new Map<string, string>();
   const held = new Set(films.map(({ cloudJobId }) => cloudJobId));
-  // A chapter may show the film of a highlights project, which keeps it.
+  const shown = new Set(eachAlone(projects.filter(isFullMovie), jobsInMovie));
+  // A chapter may show the film of a highlights project, which keeps it, and its own earlier ones are such.
+  const isOfMovie = (job: CloudJob, movie: string) =>
+    !held.has(job.jobId) || (parentOf(job) === movie && shown.has(job.jobId));
   for (const [movie, chapters] of buildProjectRows(projects, jobs).movieJobs)
-    for (const job of chapters)
-      if (parentOf(job) === movie || !held.has(job.jobId)) owners.set(job.jobId, movie);
+    for (const job of chapters) if (isOfMovie(job, movie)) owners.set(job.jobId, movie);
   const others = [...films, ...projects.filter((project) => !isFullMovie(project))];
   for (const job of jobs) {
     if (owners.has(job.jobId)) continue;
@@ -57,10 +62,14 @@ const ownersOf = ({ films, projects, jobs }: Lists) => {
 
 export const goodsOfProject = (id: string, lists: Lists): Goods => {
   const owners = ownersOf(lists);
-  const jobs = lists.jobs.filter(({ jobId }) => owners.get(jobId) === id);
+  const isMovie = lists.projects.some((project) => project.id === id && isFullMovie(project));
+  const earlier = isMovie ? lists.films.filter(({ weddingId }) => weddingId === id) : [];
+  const earlierFilms = earlier.map((film) => film.id);
+  const going = [id, ...earlierFilms];
+  const jobs = lists.jobs.filter(({ jobId }) => going.includes(owners.get(jobId) ?? ''));
   const film = lists.films.find((film) => film.id === id);
   const hasOwnFilm = film?.hasBoard && !jobs.some(({ jobId }) => jobId === film.cloudJobId);
-  return { projectId: id, jobs, hasOwnFilm };
+  return { projectId: id, jobs, hasOwnFilm, earlierFilms };
 };
 
 /** Whether a project itself tells of a job, which may not be listed. */
@@ -118,12 +127,13 @@ export const isEmptyProject = (project: LegacyProject): boolean => {
 /** The question before it, with what goes along. */
 export const removalQuestion = (
   name: string,
-  { jobs, hasOwnFilm }: Goods,
+  { jobs, hasOwnFilm, earlierFilms = [] }: Goods,
   { rounds = 0, chapters = 0 },
 ): string => {
   const films = jobs.filter((job) => !isOver(job)).length + (hasOwnFilm ? 1 : 0);
   const along = [
     chapters > 0 && `its ${counted(chapters, 'chapter')}`,
+    earlierFilms.length > 0 && counted(earlierFilms.length, 'earlier film'),
     chapters === 0 && films > 1 && `its ${counted(films, 'film')}`,
     rounds > 0 && `its ${counted(rounds, 'round')}`,
   ].filter(Boolean);

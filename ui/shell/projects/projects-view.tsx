@@ -26,6 +26,7 @@ import { useProduct } from '../product.ts';
 import { filmsWithoutJob, jobsToShow } from '../projects-list/films-without-job.ts';
 import {
   buildProjectRows,
+  jobsWithRow,
   mergeProjectRowsByTime,
   type ProjectsListRow,
 } from '../projects-list/rows.ts';
@@ -79,7 +80,7 @@ const useRows = () => {
   const { projects: saved, jobs } = useProjectsAndJobs();
   const { films } = useSavedFilms();
   const { rowsOf, movieJobs, projects } = useMemo(() => {
-    const projects = [...saved, ...filmsWithoutJob(films, saved, jobs)];
+    const projects = [...saved, ...filmsWithoutJob(films, saved, jobsWithRow(saved, jobs))];
     const { cloudRows, localRows, movieJobs } = buildProjectRows(projects, jobsToShow(films, jobs));
     const rowsOf: Record<ProductKind, ProjectsListRow[]> = {
       highlights: [],

@@ -31,7 +31,7 @@ export const weddingOf = ({ id, weddingId }: Pick<ProjectRecord, 'id' | 'wedding
   weddingId ?? id;
 
 /** A project's film as a project of its own: the one that was made anew takes its place. */
-const replacedProject = (
+export const replacedProject = (
   project: ProjectRecord,
   projects: ProjectIndexEntry[],
 ): ProjectRecord | null => {
