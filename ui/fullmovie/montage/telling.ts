@@ -20,10 +20,13 @@ const TELL_AFTER_MS = 300;
 
 /** What its user has put in, and no film can be made of. */
 const missingIn = ({ flow, step }: ChapterFilm): string | null => {
-  const { film, frameRates } = flow;
+  const { film, footage, frameRates } = flow;
   const { isRenewed, review } = film.getState();
   if ((review && !isRenewed) || step.isBoardCurrent()) return null;
   if (frameRates.isTooSlow()) return 'a faster song or high-FPS footage';
+  // Without its drive that is what it waits for.
+  const isThere = footage.state.getState().reach === 'online';
+  if (isThere && step.check() === 'failed') return 'another footage check';
   const isUnreadable = frameRates.state.getState().gate === 'probe-error';
   return isUnreadable ? 'clips whose frame rates can be read' : null;
 };
