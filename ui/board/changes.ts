@@ -60,9 +60,9 @@ export interface BoardChanges {
   arrange(change: (view: BoardView) => BoardView, options?: ChangeOptions): void;
   /**
    * Before what comes by itself, as a film that was waited for: it is a step of its own, also right
-   * behind one that is done by hand.
+   * behind one that is done by hand. What it goes back to may have been changed for it since.
    */
-  note(): void;
+  note(goBack?: (step: BoardStep) => BoardStep): void;
   /** Before the cuts that songs or sections want: what was done while they were awaited gets them. */
   noteCuts(withCuts: (edits: BoardEdits) => BoardEdits): void;
   undo(): void;
@@ -126,7 +126,7 @@ export const createBoardChanges = (film: FilmStore): BoardChanges => {
       (drafts) => film.setState({ drafts }),
     ),
     arrange: changing(arrangement.getState, (next) => arrangement.setState(next, true)),
-    note: () => history.record(now()),
+    note: (goBack = (step) => step) => history.record(goBack(now())),
     noteCuts: (withCuts) => {
       const isLater = ({ awaitsCuts }: BoardStep) => awaitsCuts;
       const fitted = (step: BoardStep): BoardStep => ({

@@ -15,7 +15,7 @@ import { wantsFitting } from '../../film/model/plan-signature.ts';
 import { speechOfBoard } from '../../film/model/round-speech.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import { FilesOffline, missingFiles } from '../../media/missing-files.ts';
-import type { BoardChanges } from '../changes.ts';
+import type { BoardChanges, BoardStep } from '../changes.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
 import { shownDocumentary } from '../model/shown-documentary.ts';
@@ -75,6 +75,11 @@ interface FilmPlan extends RoundPlan {
   corrections: DraftRound['corrections'];
 }
 
+const withEdits = (step: BoardStep, changes: Partial<BoardEdits>): BoardStep => ({
+  ...step,
+  boardEdits: { ...step.boardEdits, ...changes },
+});
+
 /** What goes on around a render, for the speech that a film may open with. */
 export interface BuildHooks {
   /** What the film is to open with; fails while that cannot be had yet. */
@@ -130,7 +135,9 @@ export const createBuild = (parts: BuildParts): Build => {
     const { review, drafts: rounds } = film.getState();
     const path = round.moviePath;
     const activated = activateRoundWorkspace(started, { path, workspace, rounds, review });
-    if (undoable) changes.note();
+    // Whoever takes the round back has the one before it, with its speech.
+    const roundSpeech = speechOfBoard(film.getState());
+    if (undoable) changes.note((step) => withEdits(step, { roundSpeech }));
     const noted = { undoable: false };
     changes.changeRounds((earlier) => [...earlier, round], noted);
     changes.edit((latest) => {

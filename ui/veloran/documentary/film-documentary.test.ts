@@ -73,7 +73,7 @@ const openFilm = (changes: Partial<FlowState> = {}, kept = new Map<string, strin
   const onOwnSpeech = vi.fn();
   const board = createBoardChanges(film);
   const documentary = createFilmDocumentary({
-    ...{ film, hear, amend: board.amend, onOwnSpeech },
+    ...{ film, hear, onOwnSpeech },
     ...{ storage: { readItem: async (key) => kept.get(key) ?? null } },
     keep: (key) => ({
       ...memoryKeeper().keep(key),

@@ -2,7 +2,6 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { FilmSpeech } from '../../../common/films/made-of.ts';
-import type { BoardChanges } from '../../board/changes.ts';
 import type { BuildHooks } from '../../board/rounds/build.ts';
 import { readEarlierScript } from '../../documentary/earlier-script.ts';
 import { documentaryPlanSignature } from '../../documentary/model/plan.ts';
@@ -66,8 +65,6 @@ interface Parts {
   place: Pick<FilmPlace, 'keyOf' | 'chapter'>;
   storage: Pick<ProjectStorage, 'readItem'>;
   keep: Keeper['keep'];
-  /** Changes all that the board can be taken back to. */
-  amend: BoardChanges['amend'];
   onOwnSpeech: FollowedSpeech['onOwnSpeech'];
   footage: Footage;
   preferences: Preferences;

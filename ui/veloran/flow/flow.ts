@@ -113,7 +113,6 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   });
   const documentary = createFilmDocumentary({
     ...{ film, place, storage, keep: keeper.keep, footage, preferences },
-    amend: (change) => board.amend(change),
     onOwnSpeech: (keepOther) => tellOwn('speech', keepOther),
     hear: (start) => soundScan.ensureSoundScan(start),
   });
