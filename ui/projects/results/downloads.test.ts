@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { FilmCopyRequest } from '../../../common/bridge/deliveries.ts';
+import { DISK_FULL, type FilmCopyRequest } from '../../../common/bridge/deliveries.ts';
 import type { ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';
 import { createDownloads } from './downloads.ts';
@@ -112,6 +113,26 @@ test('a saved film is told for a moment, one that was broken off until it is tri
   await save(plain);
   vi.advanceTimersByTime(60_000);
   expect(state.getState().j1?.phase).toBe('error');
+});
+
+test('whoever has left the list hears how a download ended, for as long as it takes', async () => {
+  const plain = { ...job, name: 'Maya & Tom', settings: {}, edlUrl: undefined, syncUrl: undefined };
+  const { save, show } = createDownloads();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const saveTwice = async () => {
+    useToastList.setState([], true);
+    await save(plain);
+    downloadUrlToFile.mockResolvedValueOnce({ ok: false, error: 'ENOSPC: no space' } as never);
+    await save(plain);
+    return useToastList.getState().map(({ message }) => message);
+  };
+  const leave = show();
+  expect(await saveTwice()).toEqual([]);
+  leave();
+  const failure = `“Maya & Tom” could not be saved. ${DISK_FULL}`;
+  expect(await saveTwice()).toEqual(['“Maya & Tom” is saved.', failure]);
+  vi.advanceTimersByTime(3_600_000);
+  expect(useToastList.getState()).toMatchObject([{ message: failure }]);
 });
 
 test('a film that is on this computer in HD is saved from there, not as the service’s draft', async () => {

@@ -1,11 +1,13 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { DISK_FULL, OWN_SOURCE, WRITE_PROTECTED } from '../../../common/bridge/deliveries.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { addToast, WAY_BACK_MS } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
+import { fileManager } from '../../shared/file-manager.ts';
 import { downloadJob, jobFilmName, jobSources, type SavedFile } from '../jobs/job-actions.ts';
 import { hdOutputFor } from './hd-render.ts';
 import { downloadWithLocalHd } from './local-ceremony.ts';
-import type { Shown } from './reveal.ts';
+import { revealInFolder, type Shown } from './reveal.ts';
 
 export interface DownloadPhase {
   phase: 'idle' | 'saving' | 'saved' | 'error';
@@ -21,7 +23,9 @@ export interface Downloads {
   state: StoreApi<Record<string, DownloadPhase>>;
   save(job: CloudJob): Promise<void>;
   /** Saves a film under this key, however it is got. */
-  take(key: string, ask: () => Promise<SavedFile>): Promise<void>;
+  take(film: { key: string; name: string }, ask: () => Promise<SavedFile>): Promise<void>;
+  /** The list is left when the returned function is called: how they end is said elsewhere then. */
+  show(): () => void;
   /** Shows ceremony films that render already, whoever asked for them. */
   follow(): () => void;
 }
@@ -31,11 +35,11 @@ export const IDLE: DownloadPhase = { phase: 'idle' };
 const SAVED_MS = 2500;
 
 /** What broke off a download is told by the system, in words that no user reads. */
-const failureText = (error = ''): string => {
+const reasonOf = (error = ''): string => {
   if (error.endsWith(OWN_SOURCE) || error === WRITE_PROTECTED) return error;
   return error === DISK_FULL || /ENOSPC|no space left/i.test(error)
-    ? 'There is not enough free disk space for the film. Click to try again.'
-    : 'The film could not be saved. Check your connection and click to try again.';
+    ? DISK_FULL
+    : 'Check your connection and try again.';
 };
 
 /** Saves the best version of a film that there is: the HD film of this computer, else the service's. */
@@ -56,6 +60,8 @@ export const saveJobFilm = async (
 export const createDownloads = (): Downloads => {
   const state = createStore<Record<string, DownloadPhase>>(() => ({}));
 
+  let isShown = false;
+
   const put = (jobId: string, phase: DownloadPhase) => state.setState({ [jobId]: phase });
 
   const putWhileSaving = (jobId: string, phase: DownloadPhase): void => {
@@ -69,22 +75,37 @@ export const createDownloads = (): Downloads => {
     }, SAVED_MS);
   };
 
-  const take = async (key: string, ask: () => Promise<SavedFile | null>): Promise<void> => {
+  const take = async (
+    { key, name }: { key: string; name: string },
+    ask: () => Promise<SavedFile | null>,
+  ): Promise<void> => {
     put(key, { phase: 'saving' });
     const saved = await ask();
     if (!saved) return;
     const { ok, path, error, cancelled } = saved;
     if (cancelled) return put(key, IDLE);
-    if (ok && path) return putForAMoment(key, { phase: 'saved', film: path });
+    if (ok && path) {
+      putForAMoment(key, { phase: 'saved', film: path });
+      if (!isShown)
+        addToast({
+          message: `“${name}” is saved.`,
+          action: { label: `Show in ${fileManager()}`, onClick: () => revealInFolder(path) },
+          durationMs: WAY_BACK_MS,
+        });
+      return;
+    }
     console.error('[hupa-download] download failed:', error);
+    const reason = reasonOf(error);
     // Until it is tried again: nobody looks on for as long as a film takes.
-    put(key, { phase: 'error', error: failureText(error) });
+    put(key, { phase: 'error', error: `The film could not be saved. ${reason}` });
+    const message = `“${name}” could not be saved. ${reason}`;
+    if (!isShown) addToast({ message, type: 'error', durationMs: Infinity });
   };
 
   const save = async (job: CloudJob): Promise<void> => {
-    const { jobId, resultUrl } = job;
+    const { jobId, name, resultUrl } = job;
     if (!resultUrl) return;
-    await take(jobId, async () => {
+    await take({ key: jobId, name }, async () => {
       const rendered = await downloadWithLocalHd(job, (pct) =>
         putWhileSaving(jobId, { phase: 'saving', pct }),
       ).catch(() => null);
@@ -100,6 +121,12 @@ export const createDownloads = (): Downloads => {
     state,
     save,
     take,
+    show: () => {
+      isShown = true;
+      return () => {
+        isShown = false;
+      };
+    },
     follow: () => {
       let isFollowing = true;
       const bridge = desktopBridge();

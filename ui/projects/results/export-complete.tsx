@@ -58,6 +58,7 @@ const useSize = (path: string): number => {
 /** Makes the film anew in full quality, from the user's own files. */
 const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
   const [hd] = useState(createHdExport);
+  useEffect(() => hd.show(), [hd]);
   const { phase, error } = useStore(hd.state);
   const pct = useHdRender((render) => (render.jobId === job?.jobId ? Math.round(render.pct) : 0));
   if (!job) return null;
@@ -119,6 +120,7 @@ export const ExportCompleteScreen = (props: Props) => {
   /** The service may give its film another address while it plays. */
   const [watched, watch] = useState<string | null>(null);
   const [downloads] = useState(createDownloads);
+  useEffect(() => downloads.show(), [downloads]);
   const download = useStore(downloads.state)[resultPath];
   const own = jobFilmName(
     { ...cloudJob, name: projectName || cloudJob?.name },
@@ -175,7 +177,7 @@ export const ExportCompleteScreen = (props: Props) => {
           jobId={cloudJob?.jobId}
           downloadPhase={download}
           onDownload={() =>
-            void downloads.take(resultPath, () => {
+            void downloads.take({ key: resultPath, name }, () => {
               const download = () => downloadFilm(resultPath, name, sourcesOf(made));
               return cloudJob ? saveJobFilm(cloudJob, download) : download();
             })

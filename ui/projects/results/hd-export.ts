@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { MadeFilm } from '../../../common/films/made-film.ts';
+import { addToast } from '../../kit/toasts.tsx';
 import { whileAnyAway } from '../../media/while-away.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { sourcesOf } from './finished-film.ts';
@@ -10,6 +11,8 @@ import { playFile } from './reveal.ts';
 export interface HdExport {
   state: StoreApi<{ phase: 'idle' | 'rendering' | 'done'; error: string }>;
   render(job: CloudJob, made: MadeFilm): Promise<void>;
+  /** Its screen is left when the returned function is called: what goes wrong then is said elsewhere. */
+  show(): () => void;
 }
 
 const failureText = (film: Extract<HdFilm, { ok: false }>): string => {
@@ -21,14 +24,23 @@ const failureText = (film: Extract<HdFilm, { ok: false }>): string => {
 
 export const createHdExport = (): HdExport => {
   const state: HdExport['state'] = createStore(() => ({ phase: 'idle', error: '' }));
+  let isShown = false;
   return {
     state,
+    show: () => {
+      isShown = true;
+      return () => {
+        isShown = false;
+      };
+    },
     render: async (job, made) => {
       state.setState({ phase: 'rendering', error: '' });
       const film = await renderHdFromSpec(job, made);
       if (!film.ok) {
         const error = failureText(film);
         state.setState({ phase: 'idle', error });
+        const message = `The HD film of “${job.name}” was not made: ${error}`;
+        if (!isShown) addToast({ message, type: 'error', durationMs: Infinity });
         if (film.code === 'missing_files')
           void whileAnyAway({
             of: state,

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { HdRenderResult } from '../../../common/bridge/renders.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
+import { createHdExport } from './hd-export.ts';
 import { renderHdFromSpec, useHdRender } from './hd-render.ts';
 
 beforeEach(() => {
@@ -80,4 +82,21 @@ test('after a failure the film can be asked for again', async () => {
   await end(made());
   expect(await second).toEqual(made());
   expect(renderFromSpec).toHaveBeenCalledTimes(2);
+});
+
+test('why an HD film was not made is said elsewhere once its screen was left', async () => {
+  const { end } = openPage();
+  const error = 'The disk is full. Free some space and try again.';
+  const hd = createHdExport();
+  const renderInVain = async () => {
+    const rendered = hd.render(finishedJob('Maya & Tom'), sources);
+    await end({ ok: false, code: 'render_failed', error });
+    await rendered;
+    expect(hd.state.getState().error).toBe(error);
+    return useToastList.getState().map(({ message }) => message);
+  };
+  const leave = hd.show();
+  expect(await renderInVain()).toEqual([]);
+  leave();
+  expect(await renderInVain()).toEqual([`The HD film of “Maya & Tom” was not made: ${error}`]);
 });

@@ -32,12 +32,13 @@ export const useCloudFilms = ({ fromOriginals }: Options = {}): CloudFilms => {
   const [watched, onWatch] = useState<CloudJob | null>(null);
   const [downloads] = useState(createDownloads);
   const phases = useStore(downloads.state);
+  useEffect(() => downloads.show(), [downloads]);
   useEffect(() => (fromOriginals ? downloads.follow() : undefined), [downloads, fromOriginals]);
   const onSave = useCallback(
     (job: CloudJob) =>
       void (fromOriginals
         ? downloads.save(job)
-        : downloads.take(job.jobId, () => saveJobFilm(job))),
+        : downloads.take({ key: job.jobId, name: job.name }, () => saveJobFilm(job))),
     [downloads, fromOriginals],
   );
   return {
