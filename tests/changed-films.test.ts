@@ -218,7 +218,7 @@ test('another song changes only the part of a finished film that lies under it',
     const shots = slots.map(({ start, end }, at) => ({ start, end, name: entries[at]?.name }));
     return {
       shots: shots.filter(({ end }) => end < change),
-      sections: sections.slice(0, 4).map(({ id, start }) => ({ id, start })),
+      sections: sections.flatMap(({ id, start = 0 }) => (start < change ? { id, start } : [])),
     };
   };
   music.changeSongs(withSong(film.getState().songs, 1, fast));

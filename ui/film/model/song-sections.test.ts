@@ -39,7 +39,7 @@ test.each<[string, number[], number[]]>([
   ['a longer second song', replace(songs, 1, 80), [20, 50, 100, 140]],
   ['a shorter second song', replace(songs, 1, 10), [20, 50, 65, 70]],
   ['a longer first song', replace(songs, 0, 122), [40, 100, 140, 160]],
-  ['a second song where none was', replace(withSong([], 0, 100), 1, 42), [20, 50, 80, 140]],
+  ['a second song where none was', replace(withSong([], 0, 100), 1, 42), [28, 70, 112, 140]],
   ['another only song', replace(withSong([], 0, 100), 0, 50), [10, 25, 40, 50]],
   ['a second song before the first film', replace(songs, 1, 42, null), [25.5, 51, 76.5, 102]],
 ])('sections of a finished film get %s', (_song, ends, expected) => {

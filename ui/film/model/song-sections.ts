@@ -71,16 +71,15 @@ export const sectionsForSongs = (
   if (isNew && sectionsProposed && !review)
     return sections.length > 0 ? evenStory(sections, length) : defaultStory(length);
 
-  const oldLength = wasUnread ? sectionsTimelineLength(null, sections) : musicLength(before.songs);
-  // Shorter music still tells the whole day.
-  if (review && songs.length > 0 && songs.length < before.songs.length)
-    return followSongs(sections, { from: [0, oldLength], to: [0, length] });
-  // A song that was only added has no sections of its own.
+  const oldLength =
+    (!wasUnread && musicLength(before.songs)) || sectionsTimelineLength(null, sections);
+  if (!review || !isNew || oldLength === 0) return fitSectionsToLength(sections, oldLength, length);
   const hadAll =
     songs.length === before.songs.length &&
     before.songs.slice(0, -1).every((song) => songFilmEnd(song) < oldLength);
   const [from, to] = [turnsOf(before.songs, oldLength), turnsOf(songs, length)];
-  return review && isNew && hadAll && from && to
+  return hadAll && from && to
     ? followSongs(sections, { from, to, cuts: cutsOf(review, sections) })
-    : fitSectionsToLength(sections, oldLength, length);
+    : // No section lay under a song that was only added, and all are still told without one.
+      followSongs(sections, { from: [0, oldLength], to: [0, length] });
 };
