@@ -69,24 +69,25 @@ const parsed = (text: string): unknown => {
 
 /** What stands in a record. */
 interface Contents {
+  /** Those that are long enough to hold a name. */
   texts: string[];
   /** Those of a movie. */
   chapters: string[];
 }
 
-/** Goes through a value, and through the JSON that a page keeps as a text. */
-const look = (value: unknown, contents: Contents): void => {
+/** Goes through a value, and through the JSON that a page keeps as a text: most of a film is numbers. */
+const look = (value: unknown, least: number, contents: Contents): void => {
   if (typeof value === 'string') {
-    const inner = /^[{[]/.test(value) ? parsed(value) : null;
-    if (inner === null) contents.texts.push(value);
-    else look(inner, contents);
+    const inner = value.startsWith('{') || value.startsWith('[') ? parsed(value) : null;
+    if (inner !== null) look(inner, least, contents);
+    else if (value.length >= least) contents.texts.push(value);
   } else if (Array.isArray(value)) {
-    for (const item of value) look(item, contents);
+    for (const item of value) if (typeof item !== 'number') look(item, least, contents);
   } else if (isRecord(value)) {
-    for (const [name, member] of Object.entries(value)) {
-      contents.texts.push(name);
-      if (name === 'chapterStorageId') contents.chapters.push(String(member));
-      look(member, contents);
+    for (const name in value) {
+      if (name.length >= least) contents.texts.push(name);
+      if (name === 'chapterStorageId') contents.chapters.push(String(value[name]));
+      look(value[name], least, contents);
     }
   }
 };
@@ -117,6 +118,7 @@ const CHAPTER = /^tovix\.veloran\.flow\.v2\.chapter\.([\w-]+)/;
 const unnamed = async (userData: string, names: string[]): Promise<Set<string>> => {
   const left = new Set(names);
   const namedIn = namesWithin(names);
+  const least = Math.min(...names.map(({ length }) => length));
   const chapters: { id: string; needed: string[] }[] = [];
   const known = new Set<string>();
   for (const file of left.size > 0 ? await recordFiles(userData) : []) {
@@ -124,7 +126,7 @@ const unnamed = async (userData: string, names: string[]): Promise<Set<string>> 
     if (text === null) continue;
     const record = parsed(text);
     let contents: Contents = { texts: [], chapters: [] };
-    if (isRecord(record)) look(record, contents);
+    if (isRecord(record)) look(record, least, contents);
     // A crash cut it off or emptied it: what it named is known again once it is recovered.
     else if (file.endsWith('.json')) throw new Error(`${file} is damaged`);
     // Somebody may still mend what was set aside.
