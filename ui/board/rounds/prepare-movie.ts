@@ -120,7 +120,7 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePre
     report: (report: RenderReport) => void,
   ): Promise<BuildOutcome> => {
     if (!round) return { ok: false, error: 'No saved edit is available.' };
-    if (!round.songPath && songs?.length === 0) return { ok: false, error: SONG_UNKNOWN };
+    if (!round.songPath && songs && !songs[0]?.path) return { ok: false, error: SONG_UNKNOWN };
     const songPath = round.songPath ?? (await mix(songs));
     const paths = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
     const { files, made } = film.getState();
