@@ -192,6 +192,12 @@ test('a click shows the next shot; reserves are added and sent to Storage by one
   await becomes(film('party'), '5769');
 });
 
+test('a film that cannot be made for want of shots says where, and leads to its sections', async () => {
+  await page.getByText('Party needs 1 more shot.').waitFor();
+  await button('shorten this section').click();
+  await button('Add section').waitFor();
+});
+
 test('speeches are shortened by their words; the shots between them open as they were', async () => {
   const words = 'yes yes I will'.split(' ').map((text, place) => ({
     ...{ text, start: place, end: place + 0.9 },

@@ -1,13 +1,10 @@
-import { ThumbsDown } from 'lucide-react';
 import { useStore } from 'zustand';
 import { Button } from '../kit/controls.tsx';
-import { RelinkButton } from '../media/relink-button.tsx';
 import { line } from '../service/request-while-heard.ts';
-import { counted } from '../shared/format.ts';
 import { isSectionOpen, openAll, showOverview } from './canvas/arrange.ts';
 import { useBoard, useBoardView, useFilm, useShownFilm } from './context.ts';
 import { isChanged } from './edits/reset-board.ts';
-import { useLostFiles } from './lost-files.ts';
+import { Hints } from './hints.tsx';
 import { refusalOf } from './rounds/build-error.ts';
 import { clusterIds, clusterSizes } from './shown-film.ts';
 
@@ -93,28 +90,7 @@ const GenerateButton = () => {
   );
 };
 
-const Hints = () => {
-  const lost = useLostFiles();
-  if (lost.length === 0)
-    return (
-      <p className="vel-hints">
-        <span>
-          Tap <ThumbsDown role="img" aria-label="👎" /> on bad shots and help Tovix learn your style
-        </span>
-        <span className="caps">CLICK TO SWAP · DRAG TO REPLACE · GENERATE TO APPLY</span>
-      </p>
-    );
-  return (
-    <p className="vel-hints" role="status">
-      <span>
-        {counted(lost.length, 'file')} {lost.length === 1 ? 'is' : 'are'} offline. Connect the drive
-        with the original files. <RelinkButton files={lost} />
-      </span>
-    </p>
-  );
-};
-
-export const BoardTools = () => {
+export const BoardTools = ({ onAdjustSections }: { onAdjustSections: () => void }) => {
   const count = useShownFilm(({ entries }) => entries.length);
   return (
     <div className="vel-boardtools">
@@ -122,7 +98,7 @@ export const BoardTools = () => {
         <b className="tabular">{count}</b> · FINAL CUTS
       </span>
       <ViewTools />
-      <Hints />
+      <Hints onAdjustSections={onAdjustSections} />
       <GenerateButton />
     </div>
   );

@@ -40,7 +40,7 @@ const BoardStage = ({ visible, concealed, onAdjustSections, roundsNote }: Omit<P
     // Out of sight it follows nothing and draws nothing.
     <Activity mode={visible ? 'visible' : 'hidden'}>
       <section className="vel-boardroot">
-        <BoardTools />
+        <BoardTools onAdjustSections={onAdjustSections} />
         <BoardCanvas />
         <NoticeLine />
         <BuildErrorBox onAdjustSections={onAdjustSections} />
