@@ -94,3 +94,36 @@ test('an outro is made on its page, plays in the monitor, and is there when its 
   await status('Done');
   expect(await chapter().count()).toBe(1);
 });
+
+test('an outro that is made anew leaves the first one whole, with its song, wherever that is opened', async () => {
+  const other = await makeSong(stage.folder, 'First kiss.mp3', { bpm: 130, seconds: 16, key: 5 });
+  const length = (text: string) => chapter().getByText(text).waitFor({ timeout: patienceMs() });
+  await chapter().getByText('Outro').click();
+  await length('0:12 ·');
+  await page.getByRole('button', { name: 'New outro' }).click();
+  stage.choose(other);
+  await page.getByRole('button', { name: 'Change song' }).click();
+  await chapter().getByText('First kiss.mp3').waitFor();
+  await status('Ready');
+  await page.getByRole('button', { name: 'Generate full movie' }).click();
+  await length('0:16 ·');
+
+  await page.getByRole('button', { name: 'Show projects' }).click();
+  await page.getByRole('button', { name: 'CRM', exact: true }).click();
+  await page.getByRole('tab', { name: /^Projects/ }).click();
+  // Beside the try that failed.
+  const films = page.getByRole('row').filter({ hasText: 'Outro' }).filter({ hasText: 'Ready' });
+  await expect.poll(() => films.count()).toBe(2);
+  await films
+    .last()
+    .getByRole('button', { name: /^Open project/ })
+    .focus();
+  await page.keyboard.press('Enter');
+  await page.getByText('0:00 / 0:12').waitFor();
+  await page.getByRole('button', { name: 'GENERATE', exact: true }).click();
+  await page.getByText('ROUND 2 · FULL FILM').waitFor({ timeout: patienceMs() });
+  await page.getByText('0:00 / 0:12').waitFor();
+
+  await page.getByRole('button', { name: 'Full movie', exact: true }).click();
+  await length('0:16 ·');
+});
