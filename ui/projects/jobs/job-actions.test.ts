@@ -5,6 +5,10 @@ import type { CloudJob } from '../../service/jobs.ts';
 import { deleteJobs, renameJob } from './job-actions.ts';
 import { refreshJobs, useProjectsAndJobs } from './projects-and-jobs.ts';
 
+vi.mock('../storage/tovix-project-storage.ts', () => ({
+  tovixProjectStorage: { available: false },
+}));
+
 /** Calls of the service that wait for their answers, in their order. */
 let waiting: ((answer: unknown) => void)[];
 let page: CloudPage;

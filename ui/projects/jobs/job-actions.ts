@@ -1,7 +1,5 @@
 import { errorMessage } from '../../../common/coded-error.ts';
 import { deliveryName } from '../../../common/delivery-name.ts';
-import { fullMovieOf } from '../../../common/projects/legacy-project.ts';
-import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import {
@@ -13,6 +11,7 @@ import {
 } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
 import { isAnswer } from '../uploads/patient-call.ts';
+import { jobSources } from './job-sources.ts';
 import { changeJobs, holdJobs, listJob, useProjectsAndJobs } from './projects-and-jobs.ts';
 
 /** What the lists do with the account's cloud jobs. */
@@ -151,14 +150,7 @@ export const jobFilmName = (
   return deliveryName({ weddingDate, projectName: name, paths, label });
 };
 
-/** What a job's film is made of, as far as it is on this computer. */
-export const jobSources = ({ jobId }: CloudJob): string[] => {
-  const { projects } = useProjectsAndJobs.getState();
-  const own = projects.filter((project) =>
-    [project.cloudJobId, fullMovieOf(project)?.cloudJobId].includes(jobId),
-  );
-  return sourceFilesOf(own);
-};
-
 export const downloadJob = async (job: CloudJob): Promise<SavedFile> =>
-  job.resultUrl ? downloadFilm(job.resultUrl, jobFilmName(job), jobSources(job)) : { ok: false };
+  job.resultUrl
+    ? downloadFilm(job.resultUrl, jobFilmName(job), await jobSources(job))
+    : { ok: false };

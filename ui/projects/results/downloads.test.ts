@@ -7,6 +7,10 @@ import type { CloudJob } from '../../service/jobs.ts';
 import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';
 import { createDownloads } from './downloads.ts';
 
+vi.mock('../storage/tovix-project-storage.ts', () => ({
+  tovixProjectStorage: { available: false },
+}));
+
 const job: CloudJob = {
   jobId: 'j1',
   name: '12.06.2026 — Ceremony',

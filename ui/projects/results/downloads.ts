@@ -4,7 +4,8 @@ import { desktopBridge } from '../../bridge.ts';
 import { addToast, WAY_BACK_MS } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { fileManager } from '../../shared/file-manager.ts';
-import { downloadJob, jobFilmName, jobSources, type SavedFile } from '../jobs/job-actions.ts';
+import { downloadJob, jobFilmName, type SavedFile } from '../jobs/job-actions.ts';
+import { jobSources } from '../jobs/job-sources.ts';
 import { hdOutputFor } from './hd-render.ts';
 import { downloadWithLocalHd } from './local-ceremony.ts';
 import { revealInFolder, type Shown } from './reveal.ts';
@@ -49,7 +50,8 @@ export const saveJobFilm = async (
 ): Promise<SavedFile> => {
   const hd = job.renderSpecUrl ? await hdOutputFor(job.jobId, job) : null;
   if (!hd?.exists) return download();
-  const film = { moviePath: hd.outPath, suggestedName: jobFilmName(job), sources: jobSources(job) };
+  const sources = await jobSources(job);
+  const film = { moviePath: hd.outPath, suggestedName: jobFilmName(job), sources };
   const copied = await desktopBridge()
     ?.exportDraftMovie(film)
     .catch((error: Error) => ({ ok: false as const, error: error.message }));

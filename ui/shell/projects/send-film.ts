@@ -1,16 +1,21 @@
 import { deliveryName } from '../../../common/delivery-name.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { savedFilmSources } from '../../projects/jobs/job-sources.ts';
 import { takeBackFailure, tellFailure } from '../../projects/results/failed-exports.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
 import { useSavedFilms } from './saved-films.ts';
 
-const exportFilm = async (film: WrittenFilm, projectName: string): Promise<void> => {
-  const suggestedName = deliveryName({ projectName, label: 'Highlights' });
-  const told = { name: projectName || suggestedName, failure: 'Film export failed' };
+const exportFilm = async (
+  film: WrittenFilm,
+  { id, name }: { id?: string; name: string },
+): Promise<void> => {
+  const suggestedName = deliveryName({ projectName: name, label: 'Highlights' });
+  const told = { name: name || suggestedName, failure: 'Film export failed' };
   takeBackFailure(told);
+  const sources = await savedFilmSources((saved) => saved.id === id);
   const copy = await desktopBridge()
-    ?.exportDraftMovie({ moviePath: film.path, sources: [], suggestedName })
+    ?.exportDraftMovie({ moviePath: film.path, sources, suggestedName })
     .catch(() => null);
   if (!copy?.ok) await tellFailure({ ...told, reason: copy?.error, files: [] });
 };
@@ -29,5 +34,5 @@ export const sendProjectFilm = async (
     ?.findFilmCopy(film.path)
     .catch(() => null);
   if (copy) revealInFolder(copy);
-  else await exportFilm(film, name);
+  else await exportFilm(film, { id, name });
 };
