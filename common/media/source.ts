@@ -1,3 +1,5 @@
+import type { Song } from '../films/songs.ts';
+
 /**
  * What a recording or a song is known by, wherever it lies. Its name and place tell nothing: cameras
  * count their files from one again, and folders of weddings are called alike.
@@ -11,6 +13,8 @@ export interface SourceMark {
 
 export interface SourceFile extends SourceMark {
   path: string;
+  /** Its user may export it anew: in its own place it is what it is. Elsewhere it is known as all are. */
+  isSong?: boolean;
 }
 
 /** For records that name files by their paths alone. */
@@ -37,7 +41,7 @@ export const pathOfAsked = (file: AskedFile): string =>
 
 /** The length is looked at only where no size was noted. */
 const markOf = (file: AskedFile): SourceMark | null => {
-  if (typeof file === 'string') return null;
+  if (typeof file === 'string' || file.isSong) return null;
   const { bytes, duration } = file;
   return bytes ? { bytes } : { duration };
 };
@@ -51,6 +55,11 @@ export const askFor = (
   return marks.some(Boolean) ? [paths, marks] : [paths];
 };
 
+export const songSource = ({ path = '', duration, file }: Partial<Song>): SourceFile => ({
+  ...{ path, duration, isSong: true },
+  ...(file && { bytes: file.size }),
+});
+
 export const notedFiles = (notes: SourceNotes = {}): SourceFile[] =>
   Object.entries(notes).map(([path, mark]) => ({ path, ...mark }));
 
@@ -59,12 +68,13 @@ export const withNotes = (
   paths: readonly string[],
   ...known: readonly (readonly SourceFile[])[]
 ): SourceFile[] => {
-  const notes = new Map<string, SourceMark>();
-  for (const { path, bytes, duration } of known.flat()) {
+  const notes = new Map<string, Omit<SourceFile, 'path'>>();
+  for (const { path, bytes, duration, isSong } of known.flat()) {
     const before = notes.get(path);
     notes.set(path, {
       bytes: bytes || before?.bytes,
       duration: duration || before?.duration,
+      ...(isSong && { isSong }),
     });
   }
   return paths.map((path) => ({ path, ...notes.get(path) }));

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../common/films/footage.ts';
-import { notedFiles, type SourceFile, withNotes } from '../../common/media/source.ts';
+import { notedFiles, type SourceFile, songSource, withNotes } from '../../common/media/source.ts';
 import type { MulticamCamera } from '../../common/projects/full-movie-project.ts';
 import { watchFiles, withSizes } from '../media/offline-files.ts';
 import { baseName } from '../shared/base-name.ts';
@@ -30,8 +30,10 @@ export const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[]
 ];
 
 /** Files of a movie, with what is noted of them wherever it is. */
-export const sourcesIn = (movie: MovieRecord, paths: readonly string[]): SourceFile[] =>
-  withNotes(paths, weddingFootage(movie).files, notedFiles(movie.sources));
+export const sourcesIn = (movie: MovieRecord, paths: readonly string[]): SourceFile[] => {
+  const songs = movie.chapters.flatMap(({ flow }) => flow?.songs ?? []).map(songSource);
+  return withNotes(paths, weddingFootage(movie).files, notedFiles(movie.sources), songs);
+};
 
 /** Notes what the recordings are known by, until the returned function is called. */
 export const followSources = (record: StoreApi<MovieRecord>): (() => void) => {

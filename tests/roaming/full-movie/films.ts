@@ -343,11 +343,21 @@ export const filmActions: Action<Known>[] = [
         await openMovie(world, movie);
       }
       await exportIsRefused(world);
+      const relink = bar(world).getByRole('button', { name: 'Relink…' });
+      // The other couple's files have the same names.
+      const other = chance.below(2) === 0 && world.movies.find(({ id }) => id !== movie.id);
+      if (other) {
+        await chooseFromDrive(world, join(desk.drive, other.folder));
+        await relink.click();
+        await desk.page.getByText('of the same name.').first().waitFor();
+        assert.match(await line(world), /onnect/);
+      }
       await chooseFromDrive(world, join(desk.drive, folder));
-      await bar(world).getByRole('button', { name: 'Relink…' }).click();
+      await relink.click();
       await isNotAskedFor(world);
       await exportWhole(world);
-      return `${movie.name}: found its footage in ${folder}, and exported it`;
+      const tried = other ? ` after ${other.name}’s was refused` : '';
+      return `${movie.name}: found its footage in ${folder}${tried}, and exported it`;
     },
   },
   {

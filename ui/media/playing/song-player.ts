@@ -170,7 +170,8 @@ export const createSongPlayer = (
       state.setState({ waiting: false });
       if (state.getState().playing) start();
     } catch {
-      const isThere = unread && (await allFilesOnline([unread], desktopBridge()?.checkFilesExist));
+      const isThere =
+        unread && (await allFilesOnline([unread.path], desktopBridge()?.checkFilesExist));
       if (!still()) return;
       pause();
       if (unread && isThere) return state.setState({ trouble: unplayable(unread) });

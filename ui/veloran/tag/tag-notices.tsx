@@ -1,6 +1,7 @@
 import { useStore } from 'zustand';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import { songSource } from '../../../common/media/source.ts';
 import type { WithoutSpeech } from '../../documentary/model/film-sound.ts';
 import { waitingClips } from '../../documentary/script/model/lists.ts';
 import type { Script } from '../../documentary/script/script.ts';
@@ -85,7 +86,7 @@ const MissingFiles = ({ step }: { step: TagStep }) => {
       {songs.length > 0 && (
         <Notice>
           {songs.join(', ')} {songs.length === 1 ? 'is' : 'are'} offline. Connect the drive with the
-          original files. <RelinkButton files={film.songs} />{' '}
+          original files. <RelinkButton files={film.songs.map(songSource)} />{' '}
           <TryAgain onClick={() => void step.generate()} />
         </Notice>
       )}
