@@ -499,8 +499,12 @@ const actions: Action<Known>[] = [
       const block = desk.page.locator('.song-clip').last();
       const before = await block.getAttribute('title');
       const place = await block.boundingBox();
-      if (!place) throw new Error('No song to drag');
-      const [x, y] = [place.x + place.width / 2, place.y + place.height / 2];
+      const head = await desk.page.getByLabel('Playhead position').boundingBox();
+      if (!place || !head) throw new Error('No song to drag');
+      const [middle, y] = [place.x + place.width / 2, place.y + place.height / 2];
+      // The playhead lies above the song, and would be dragged in its place.
+      const isUnderHead = Math.abs(head.x + head.width / 2 - middle) < head.width;
+      const x = middle + (isUnderHead ? 2 * head.width : 0);
       await desk.page.mouse.move(x, y);
       await desk.page.mouse.down();
       await desk.page.mouse.move(x + 25, y, { steps: 5 });
