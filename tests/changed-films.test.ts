@@ -292,6 +292,7 @@ test('a round that was made with other songs comes back whole, with them', async
 
   board.rounds.select(two);
   expect(shown()).toEqual(second);
+  await settle();
   useToastList.getState().at(-1)?.action?.onClick?.();
   expect(film.getState().songs).toMatchObject([{ path: own }]);
   expect(await buildFilm(flow, of)).toMatchObject({ ok: true });

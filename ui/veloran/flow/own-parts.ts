@@ -24,6 +24,7 @@ export const createOwnParts = () => {
 
   return (name: 'songs' | 'speech', keepOther: () => void): void => {
     if (own.length === 0) queueMicrotask(tell);
-    own.push({ name, keepOther });
+    // Of several rounds at once only the last one stays.
+    own = [...own.filter((part) => part.name !== name), { name, keepOther }];
   };
 };
