@@ -39,8 +39,9 @@ const tagsOf = (files: FootageFile[] | null | undefined): FootageFile[] | undefi
 
 const sentFiles = ({ made, submittedFiles }: FlowLike) => made?.files ?? submittedFiles;
 
-const neededPart = ({ projectId, files, dupScan, ...film }: FlowLike): FoundFilm => ({
+const neededPart = ({ projectId, ofMovie, files, dupScan, ...film }: FlowLike): FoundFilm => ({
   projectId,
+  ofMovie,
   files: tagsOf(files),
   submittedFiles: tagsOf(sentFiles(film)),
   dupScan,

@@ -15,4 +15,6 @@ export interface FlowLike {
   /** Offered from the library before: not offered again once the user removed them. */
   sharedOfferedPaths?: string[] | null;
   dupScan?: StoredDupScan | null;
+  /** Of a film that a chapter had before: its full movie. */
+  ofMovie?: string | null;
 }

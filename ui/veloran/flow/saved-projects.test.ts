@@ -134,6 +134,13 @@ test('a change that found no room is in its project soon after there is some', a
   vi.useRealTimers();
 });
 
+test('new footage is not told to belong to a film that a chapter of a full movie had before', async () => {
+  saveProject('highlights', { files: [clip('/a.mp4')] });
+  saveProject('outro', { files: [clip('/a.mp4')], ofMovie: 'movie' });
+  const found = await open().projects.findSharing(['/a.mp4']);
+  expect(found.map(({ id }) => id)).toEqual(['highlights']);
+});
+
 test('what is in its project is not saved again; a board that only lies elsewhere is', () => {
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   const { project } = open();

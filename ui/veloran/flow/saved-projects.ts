@@ -81,7 +81,8 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       const byProject = new Map(films.map((flow) => [flow.projectId, flow]));
       return (await storage.request({ op: 'list' })).flatMap((entry) => {
         const flow = byProject.get(entry.projectId);
-        return flow ? { ...entry, flow } : [];
+        // An earlier film of a chapter is no film of the whole day.
+        return flow && !flow.ofMovie ? { ...entry, flow } : [];
       });
     },
 
