@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { SourceFile } from '../../common/media/source.ts';
 import type { OfflineClip } from '../media/claims.ts';
 import type { DerivedStore } from '../shared/derive-store.ts';
 import { createOffline } from '../veloran/footage/pool/offline.ts';
@@ -18,11 +19,16 @@ export const createRecordersAway = <State>(
   chapter: DerivedStore<State>,
   pathsIn: (state: State) => string[],
   onMove: (moved: Map<string, string>) => void,
+  /** Files with what the movie notes of them. */
+  sourcesOf: (paths: string[]) => SourceFile[],
 ): RecordersAway => {
   const state: RecordersAway['state'] = createStore(() => ({ offline: new Set() }));
   const clips = {
     getState: (): OfflineClip[] =>
-      pathsIn(chapter.getState()).map((path, id) => ({ id, path, duration: 0 })),
+      sourcesOf(pathsIn(chapter.getState())).map((file, id) => ({
+        ...{ ...file, id },
+        duration: file.duration ?? 0,
+      })),
     subscribe: (hear: () => void) => chapter.subscribe(hear),
   };
   const setClips = (change: (latest: OfflineClip[]) => OfflineClip[]): void => {

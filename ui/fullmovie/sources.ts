@@ -1,9 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../common/films/footage.ts';
 import { notedFiles, type SourceFile, songSource, withNotes } from '../../common/media/source.ts';
-import type { MulticamCamera } from '../../common/projects/full-movie-project.ts';
+import type { FullMovieChapter, MulticamCamera } from '../../common/projects/full-movie-project.ts';
 import { watchFiles, withSizes } from '../media/offline-files.ts';
 import { baseName } from '../shared/base-name.ts';
+import { mapSame } from '../shared/keep-identity.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import { weddingFootage } from './wedding-footage.ts';
 
@@ -55,6 +56,14 @@ export const followSources = (record: StoreApi<MovieRecord>): (() => void) => {
     const sources = learned.flatMap(({ path, bytes }) =>
       bytes ? [[path, { bytes }] as const] : [],
     );
-    record.setState({ sources: Object.fromEntries(sources) });
+    const withLiveSizes = (chapter: FullMovieChapter): FullMovieChapter => {
+      const { live } = chapter;
+      const footage = live?.footage && withSizes(live.footage, asked, found);
+      return footage === live?.footage ? chapter : { ...chapter, live: { ...live, footage } };
+    };
+    record.setState(({ chapters }) => ({
+      sources: Object.fromEntries(sources),
+      chapters: mapSame(chapters, withLiveSizes),
+    }));
   }).stop;
 };

@@ -1,5 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
+import type { SourceNotes } from '../../common/media/source.ts';
 import { type FootageLibrary, libraryFromChapters } from '../projects/library/footage-library.ts';
+import { mapSame } from '../shared/keep-identity.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 
@@ -7,16 +9,27 @@ import type { MovieRecord } from './model/movie-record.ts';
 const footageParts = memoLast((...parts: unknown[]) => parts);
 const known = new WeakMap<unknown[], FootageLibrary>();
 
+const withNotedSizes = (library: FootageLibrary, sources: SourceNotes): FootageLibrary => ({
+  ...library,
+  files: mapSame(library.files, (file) => {
+    const bytes = file.bytes || sources[file.path]?.bytes;
+    return bytes === file.bytes ? file : { ...file, bytes };
+  }),
+});
+
 /** All footage of the wedding, whichever chapter has it. */
-export const weddingFootage = ({ library, chapters, ceremony }: MovieRecord): FootageLibrary => {
+export const weddingFootage = (movie: MovieRecord): FootageLibrary => {
+  const { library, chapters, ceremony, sources } = movie;
   const parts = footageParts(
-    ...[library, ceremony.cameras],
+    ...[library, ceremony.cameras, sources],
     ...chapters.flatMap(({ id, name, engine, flow, live, multicam }) => [
       ...[id, name, engine, flow?.files, flow?.made, flow?.submittedFiles, flow?.sections],
       ...[live?.footage, live?.submittedFiles, live?.sections, multicam?.cameras],
     ]),
   );
-  const merged = known.get(parts) ?? libraryFromChapters(chapters, ceremony.cameras, library);
+  const merged =
+    known.get(parts) ??
+    withNotedSizes(libraryFromChapters(chapters, ceremony.cameras, library), sources);
   known.set(parts, merged);
   return merged;
 };

@@ -3,6 +3,7 @@ import type { LivePart } from '../../../common/projects/full-movie-project.ts';
 import type { DerivedStore } from '../../shared/derive-store.ts';
 import type { Movie } from '../movie.ts';
 import { createRecordersAway, type RecordersAway } from '../recorders-away.ts';
+import { sourcesIn } from '../sources.ts';
 import { createLiveExports, type LiveExports } from './exports.ts';
 import { withMovedFiles } from './footage-rules.ts';
 import { createLiveHost } from './host.ts';
@@ -45,6 +46,7 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     part,
     (chapter) => chapter.recorders ?? [],
     (moved) => host.change(withMovedFiles(part.getState(), moved)),
+    (paths) => sourcesIn(movie.record.getState(), paths),
   );
   const exports = createLiveExports(host, preparing);
   const backToFilm = () => page.setState({ showsFiles: false });

@@ -108,7 +108,7 @@ const hasAllInputs = (cut: Ceremony): boolean =>
   !findSharedCameraFile(cut.cameras);
 
 export const createSetup = (
-  { cut, change, isCeremony }: CutHost,
+  { cut, change, isCeremony, sources }: CutHost,
   { run }: Pick<Cut, 'run'>,
 ): Setup => {
   const state = createStore<SetupState>(() => ({
@@ -250,6 +250,7 @@ export const createSetup = (
       cut,
       ({ recorderFiles }) => recorderFiles,
       (moved) => change(withMovedFiles(cut.getState(), moved)),
+      sources,
     ),
     isReady: () =>
       canBegin(cut.getState()) && !state.getState().isChecking && hasAllInputs(cut.getState()),
