@@ -28,12 +28,16 @@ const takeNewVersions = async (claims: Claim[]): Promise<void> => {
   );
 };
 
+let refusal: number | undefined;
+
 /** Tells of files that were not taken; whoever has exported them anew may want them. */
 export const tellOthers = (claims: Claim[]): void => {
+  // Another folder was tried since.
+  if (refusal !== undefined) dismissToast(refusal);
   const others = claims.filter(({ isSame }) => isSame === false);
   const { length } = others;
   if (length === 0) return;
-  addToast({
+  refusal = addToast({
     message: `${length} of these files ${length === 1 ? 'is another' : 'are others'} of the same name.`,
     type: 'error',
     durationMs: Infinity,

@@ -349,7 +349,9 @@ export const filmActions: Action<Known>[] = [
       if (other) {
         await chooseFromDrive(world, join(desk.drive, other.folder));
         await relink.click();
-        await desk.page.getByText('of the same name.').first().waitFor();
+        const refusal = desk.page.locator('.toast', { hasText: 'of the same name.' });
+        await refusal.getByRole('button').last().click();
+        await refusal.waitFor({ state: 'detached' });
         assert.match(await line(world), /onnect/);
       }
       await chooseFromDrive(world, join(desk.drive, folder));
