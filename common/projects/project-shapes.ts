@@ -144,11 +144,10 @@ const reelProject = recordOf<ReelProject>({
   reel: recordOf<ReelSnapshot>(
     {
       clips: listOf(
-        recordOf<ReelPickerClip>({ id: text, path: text, name: text, duration: number }, [
-          'id',
-          'path',
-          'name',
-        ]),
+        recordOf<ReelPickerClip>(
+          { id: text, path: text, name: text, duration: number, bytes: number },
+          ['id', 'path', 'name'],
+        ),
       ),
       picked: texts,
       length: number,

@@ -7,6 +7,8 @@ export interface ReelPickerClip {
   name: string;
   /** Seconds; null until they are read, and where they cannot be. */
   duration: number | null;
+  /** The size by which it is known; older reels learn it. */
+  bytes?: number;
   /** A long clip shows its parts. */
   expanded: boolean;
 }

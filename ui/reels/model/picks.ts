@@ -1,5 +1,7 @@
+import type { SourceFile } from '../../../common/media/source.ts';
 import type { ReelPickerClip, ReelSnapshot } from '../../../common/projects/reel-project.ts';
 import { baseName } from '../../shared/base-name.ts';
+import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 
 /** A reel's clips, the parts of them that can be picked, and the order in which they were. */
 
@@ -45,6 +47,19 @@ export const addClips = (clips: ReelPickerClip[], paths: string[]): ReelPickerCl
     expanded: false,
   }));
   return [...clips, ...fresh];
+};
+
+/** Its clips as they are looked for. */
+export const filesOf = ({ clips }: Pick<ReelSnapshot, 'clips'>): SourceFile[] =>
+  clips.map(({ path, bytes, duration }) => ({ path, bytes, duration: duration ?? 0 }));
+
+/** With the sizes that are known of its clips; the same reel where it has them. */
+export const withKnownSizes = (reel: ReelSnapshot, files: readonly SourceFile[]): ReelSnapshot => {
+  const sizes = new Map(files.map(({ path, bytes }) => [path, bytes]));
+  const clips = mapSame(reel.clips, (clip) =>
+    withChanges(clip, { bytes: clip.bytes ?? sizes.get(clip.path) }),
+  );
+  return withChanges(reel, { clips });
 };
 
 /** Picked before it was known to be long, a clip stays picked with the part that it showed. */

@@ -157,6 +157,23 @@ test('files whose folder was renamed are looked for from Generate, and followed 
   stop();
 });
 
+test('another wedding’s clips in the places of a reel’s own are not cut into it', async () => {
+  let lying = 7;
+  const { generate, page, reels, runReel } = await openReel({
+    resolveMediaPaths: async (paths) => paths.map((path) => ({ path, exists: true, bytes: lying })),
+    checkFilesExist: async (paths, marks) =>
+      paths.map((_path, at) => (marks?.[at]?.bytes ?? lying) === lying),
+  });
+  const stop = followMovedReels(reels);
+  const stored = () => [...page.disk.values()].map((project) => (project as ReelProject).reel);
+  await vi.waitFor(() => expect(stored()).toMatchObject([{ clips: [{ bytes: 7 }, { bytes: 7 }] }]));
+  stop();
+  lying = 8;
+  await generate();
+  expect(useToastList.getState()[0]?.message).toContain('2 clips are offline: C0001.MP4');
+  expect(runReel).not.toHaveBeenCalled();
+});
+
 test('a reel whose files are found after another was opened is made, and the other stays open', async () => {
   const other = { ...EMPTY_REEL, songPath: '/other.mp3' };
   const { generate, reels, run, page } = await openReel({

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand';
+import type { ResolvedPath } from '../../../common/bridge/media.ts';
 import { errorMessage } from '../../../common/coded-error.ts';
 import { mapTexts } from '../../../common/map-texts.ts';
 import { withNotes } from '../../../common/media/source.ts';
@@ -7,6 +8,7 @@ import { savedAfter, timeOf } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { missingFiles } from '../../media/missing-files.ts';
+import { withSizes } from '../../media/offline-files.ts';
 import { tellOffline } from '../../media/relink.ts';
 import {
   listProject,
@@ -16,6 +18,7 @@ import {
 import type { RunStatus } from '../../projects/runs/run-status.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { createSaveTimer } from '../../shared/save-timer.ts';
+import { filesOf, withKnownSizes } from '../model/picks.ts';
 import { type ReelOrder, reelName, runRequest } from './run-request.ts';
 
 /** The reel that is open, and the one that is being cut on this computer. */
@@ -88,6 +91,14 @@ const write = async (id: string, record: ReelProject): Promise<boolean> => {
 const save = (id: string, reel: ReelSnapshot, outputPath?: string): Promise<boolean> =>
   write(id, recordOf(id, reel, outputPath));
 
+/** A reel's name tells the day on which its user last worked on it: that stays. */
+const rewrite = async (id: string, change: (reel: ReelSnapshot) => ReelSnapshot): Promise<void> => {
+  const { id: _, ...stored }: Partial<ReelProject> = storedReel(id) ?? {};
+  if (!stored.reel) return;
+  const savedAt = new Date(timeOf(stored.savedAt) + 1).toISOString();
+  await write(id, { ...stored, type: 'reel', reel: change(stored.reel), savedAt });
+};
+
 const newReelId = (): string => `reel_${Date.now().toString(36)}`;
 
 export const createLocalReels = () => {
@@ -131,11 +142,7 @@ export const createLocalReels = () => {
     // Another reel may be opened before this one's files are found.
     const { key, snapshot, projectId: open, run: before } = state.getState();
     const paths = clips.map(({ path }) => path);
-    const clipsNow = snapshot?.clips.map(({ path, duration }) => ({
-      path,
-      duration: duration ?? 0,
-    }));
-    const known = withNotes([...new Set(paths)], clipsNow ?? []);
+    const known = withNotes([...new Set(paths)], snapshot ? filesOf(snapshot) : []);
     const missing = await missingFiles([...known, songPath]);
     if (!still()) return;
     if (missing.length > 0) return tellOffline(missing, known);
@@ -188,7 +195,11 @@ export const createLocalReels = () => {
       addToast({ message: 'Cancelled' });
     },
     keep: (snapshot: ReelSnapshot) => {
-      state.setState(({ projectId }) => ({ snapshot, projectId: projectId ?? newReelId() }));
+      state.setState(({ projectId, snapshot: before }) => ({
+        // The picker does not hear what its clips are known by.
+        snapshot: before ? withKnownSizes(snapshot, filesOf(before)) : snapshot,
+        projectId: projectId ?? newReelId(),
+      }));
       timer.change();
     },
     saveWaiting,
@@ -201,11 +212,19 @@ export const createLocalReels = () => {
         timer.change();
         return;
       }
-      const { id: _, ...stored }: Partial<ReelProject> = storedReel(id) ?? {};
-      if (!stored.reel) return;
-      // Its name tells the day on which its user last worked on it.
-      const savedAt = new Date(timeOf(stored.savedAt) + 1).toISOString();
-      await write(id, { ...stored, type: 'reel', reel: follow(stored.reel), savedAt });
+      await rewrite(id, follow);
+    },
+    /** Of the open reel's clips, as they were found. */
+    noteSizes: (asked: string[], found: ResolvedPath[]): void => {
+      const { projectId, snapshot } = state.getState();
+      if (!snapshot) return;
+      const files = withSizes(filesOf(snapshot), asked, found);
+      const known = withKnownSizes(snapshot, files);
+      if (known === snapshot) return;
+      state.setState({ snapshot: known });
+      // What waits to be written has them.
+      if (projectId && !timer.isWaiting())
+        void rewrite(projectId, (reel) => withKnownSizes(reel, files));
     },
     follow: () => {
       window.addEventListener('beforeunload', saveLast);

@@ -1,11 +1,16 @@
 import type { ReelProject } from '../../../common/projects/reel-project.ts';
 import { findFoundFiles } from '../../film/files-beside.ts';
 import { foundFolders } from '../../media/found-folders.ts';
+import { watchFiles } from '../../media/offline-files.ts';
 import { relinked } from '../../media/relinked.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { EMPTY_REEL, filesOf } from '../model/picks.ts';
 import type { LocalReels } from './local-reels.ts';
 
-/** Reels whose footage was found elsewhere, by whichever film of the wedding, until the returned function is called. */
+/**
+ * What reels are made of is known by what it is, wherever it is found by whichever film of the wedding,
+ * until the returned function is called.
+ */
 export const followMovedReels = (reels: LocalReels): (() => void) => {
   const reelOf = (id: string) => {
     const { projectId, snapshot } = reels.state.getState();
@@ -15,11 +20,7 @@ export const followMovedReels = (reels: LocalReels): (() => void) => {
   };
   const take = async (id: string): Promise<void> => {
     const { clips = [], songPath = null } = reelOf(id) ?? {};
-    const known = clips.map(({ path, duration }, at) => ({
-      id: at,
-      path,
-      duration: duration ?? 0,
-    }));
+    const known = filesOf({ clips }).map((file, at) => ({ duration: 0, ...file, id: at }));
     const moved = await findFoundFiles(known, async () => (songPath ? [songPath] : []));
     if (moved.size > 0) await reels.moveFiles(id, moved);
   };
@@ -36,6 +37,7 @@ export const followMovedReels = (reels: LocalReels): (() => void) => {
     foundFolders.subscribe(() => forAll(take)),
     // Songs may lie in a folder without clips, by which nobody would find them.
     relinked.subscribe(({ moved }) => forAll((id) => takeSong(id, moved))),
+    watchFiles(() => filesOf(reels.state.getState().snapshot ?? EMPTY_REEL), reels.noteSizes).stop,
     // Tovix may have been closed before it followed, or another drive is there now.
     reels.state.subscribe(({ key, projectId }, before) => {
       if (projectId && key !== before.key) void take(projectId).catch(() => {});
