@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { realpath, stat, writeFile } from 'node:fs/promises';
-import { basename, extname } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import { OWN_SOURCE, WRITE_PROTECTED } from '../../common/bridge/deliveries.ts';
 import { errorCode } from '../../common/coded-error.ts';
 import type { FileFilter, SaveDialog } from '../../shell/types.ts';
@@ -35,9 +35,12 @@ export const assertNoSource = async (target: string, sources: string[]): Promise
 
 const REFUSALS = new Set(['EACCES', 'EPERM', 'EROFS']);
 
-/** Whoever chose a folder that takes no files hears it at once, not when a film of hours is made. */
+/**
+ * Whoever chose a folder that takes no files hears it at once, not when a film of hours is made. What is
+ * written for that has no film's ending: programs that look out for films there leave it alone.
+ */
 const assertWritable = async (target: string): Promise<void> => {
-  const work = workPath(target);
+  const work = workPath(join(dirname(target), 'trial'));
   const refusal = await withWorkFile(work, () => writeFile(work, '')).catch(errorCode);
   if (REFUSALS.has(refusal ?? '')) throw new Error(WRITE_PROTECTED);
 };
