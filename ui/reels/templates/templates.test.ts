@@ -3,6 +3,7 @@ import type { ReelTemplate } from '../../../common/bridge/pipeline.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { testToken } from '../../../tests/support/application.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
 import { useSession } from '../../service/session.ts';
 import { areUploadsUnderWay } from '../../service/uploads-under-way.ts';
 import { playTemplate } from './play-template.ts';
@@ -14,6 +15,7 @@ beforeEach(() => {
     vi.spyOn(console, level).mockImplementation(() => {});
 });
 afterEach(() => {
+  useToastList.setState([], true);
   vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
@@ -96,6 +98,19 @@ test('who leaves the screen leaves the job to the service', async () => {
   expect(shown().status).toBe('creating');
 });
 
+test('who leaves the screen hears elsewhere why the footage of a reel did not go up', async () => {
+  const failure = { ok: false, code: 'disk_full', error: 'The disk is full.' } as const;
+  const makeProxy = async () => failure;
+  const { templates, close } = await openTemplates({ makeProxy });
+  const made = templates.generate();
+  close();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await made;
+  expect(useToastList.getState()).toMatchObject([
+    { type: 'error', message: expect.stringMatching(/^The reel was not made: .*The disk is full/) },
+  ]);
+});
+
 test('a reel whose user logs out while the service is away is not made for the next one', async () => {
   const { page, templates } = await openTemplates();
   page.answers = () => new Response(null, { status: 503 });
@@ -107,6 +122,7 @@ test('a reel whose user logs out while the service is away is not made for the n
   await vi.advanceTimersByTimeAsync(60_000);
   await made;
   expect(areUploadsUnderWay()).toBe(false);
+  expect(useToastList.getState()).toEqual([]);
   expect(page.bodies('/jobs')).toHaveLength(1);
 });
 

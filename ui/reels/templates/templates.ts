@@ -3,7 +3,9 @@ import type { MediaPick } from '../../../common/bridge/media.ts';
 import type { ReelTemplate } from '../../../common/bridge/pipeline.ts';
 import { errorMessage } from '../../../common/coded-error.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
 import { uploadAndQueueReel } from '../../projects/uploads/reel-upload.ts';
+import { isAbort } from '../../projects/uploads/upload-errors.ts';
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { noteUpload } from '../../service/uploads-under-way.ts';
 import { pause } from '../../shared/pause.ts';
@@ -134,7 +136,11 @@ export const createTemplates = () => {
         if (resultUrl) change({ status: 'ready', resultUrl });
       } catch (error) {
         console.error('[reels] cloud generate failed:', error);
-        change({ status: 'error', error: errorMessage(error) || FAILED });
+        const reason = errorMessage(error) || FAILED;
+        change({ status: 'error', error: reason });
+        if (isShown || isAbort(error)) return;
+        const message = `The reel was not made: ${reason}`;
+        addToast({ message, type: 'error', durationMs: Infinity });
       }
     },
   };
