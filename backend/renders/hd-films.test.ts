@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type HdRenderRequest, SOURCES_AWAY } from '../../common/bridge/renders.ts';
@@ -185,6 +185,12 @@ test('missing originals are refused with their names, each once, the second song
     error: '3 source files are missing — reconnect the drive and try again',
     missing: ['C0002.mp4', 'C0003.mp4', 'song2'],
   });
+});
+
+test('another card’s clip in the place of a film’s own is missing, too', async () => {
+  const [own = '', replaced = ''] = clips;
+  const sources = { [own]: { bytes: statSync(own).size }, [replaced]: { duration: 9 } };
+  expect(await render({ sources })).toMatchObject({ missing: ['C0002.mp4'] });
 });
 
 /** Filters and options that open files, programs or the network. */

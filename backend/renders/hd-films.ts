@@ -15,6 +15,7 @@ import { hdFolder, noteHdFilm } from '../deliveries/hd-paths.ts';
 import { publishFilm } from '../deliveries/publish-film.ts';
 import { clearKilledWork } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { createSourceLook } from '../media/source-look.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { writeFilmTimeline } from './film-timeline.ts';
@@ -51,12 +52,13 @@ const encode = async (
 
 /** A cloud film once more, at full quality, from the clips and songs on this computer. */
 const renderHdFilm = async (
-  { folders }: Application,
+  app: Application,
   request: HdRenderRequest,
   onProgress: (fraction: number) => void,
 ): Promise<HdRenderResult> => {
   const plan = readRenderPlan(request.spec);
-  const inputs = await findInputs(plan, request);
+  const { folders } = app;
+  const inputs = await findInputs(plan, request, createSourceLook(app));
   const name = { label: 'Highlights', paths: Object.values(request.clipMap ?? {}) };
   const target = request.outPath
     ? resolve(request.outPath)

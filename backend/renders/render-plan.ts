@@ -4,6 +4,7 @@ import type { HdRenderFailure, HdRenderRequest } from '../../common/bridge/rende
 import type { RenderPlan } from '../../common/films/render-plan.ts';
 import { isRecord, type JsonRecord } from '../../common/record.ts';
 import { sizeOf } from '../files/size-of.ts';
+import type { CompareSource } from '../media/source-look.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { findSeeks } from './clip-seeks.ts';
 import { isFilterComplexSafe, isMapSafe } from './filter-graph-guard.ts';
@@ -57,12 +58,16 @@ const threadsFor = (inputs: RenderPlan['inputs']): string[] => {
   return ['-threads', String(Math.max(1, share))];
 };
 
-type LocalFiles = Pick<HdRenderRequest, 'clipMap' | 'song1Path' | 'song2Path'>;
+type LocalFiles = Pick<HdRenderRequest, 'clipMap' | 'sources' | 'song1Path' | 'song2Path'>;
 
-/** What the plan's inputs are on this computer, in their order; rejects with those that are gone. */
+/**
+ * What the plan's inputs are on this computer, in their order; rejects with those that are gone, or have
+ * another card's clip in their places.
+ */
 export const findInputs = async (
   plan: RenderPlan,
-  { clipMap, song1Path, song2Path }: LocalFiles,
+  { clipMap, sources = {}, song1Path, song2Path }: LocalFiles,
+  compare: CompareSource,
 ): Promise<MediaInput[]> => {
   const { inputs, version = 1 } = plan;
   const seek = findSeeks(plan);
@@ -77,7 +82,10 @@ export const findInputs = async (
     else missing.add(name);
   };
   const addClip = async (name: string) => {
-    const path = clips.get(name);
+    const known = clips.get(name);
+    const mark = known && { ...sources[known], path: known };
+    const isOther = mark && (await compare(mark).catch(() => null)) === false;
+    const path = isOther ? null : known;
     const from = path ? seek(found.length, path) : [];
     await add(name, path, [...clipOptions, ...from]);
   };

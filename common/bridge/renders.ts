@@ -4,6 +4,7 @@ import type { RoundPick } from '../films/rounds.ts';
 import type { SelectedClipRow } from '../films/selected-clips.ts';
 import type { SongEnding } from '../films/song-contract.ts';
 import type { Song } from '../films/songs.ts';
+import type { SourceNotes } from '../media/source.ts';
 import type { DraftProgress } from '../progress/film-progress.ts';
 import { pushed, request } from './define.ts';
 import type { Failure } from './failure.ts';
@@ -107,6 +108,8 @@ export interface HdRenderRequest {
   spec: unknown;
   /** The clips' local paths by the names under which they went up. */
   clipMap: Record<string, string>;
+  /** What the clips are known by. */
+  sources?: SourceNotes;
   song1Path?: string | null;
   song2Path?: string | null;
   /** A free name among the downloads without it. */
@@ -118,7 +121,7 @@ export interface HdRenderRequest {
 export type HdRenderFailure = Failure &
   (
     | { code: 'bad_spec' | 'unsafe_spec' | 'render_failed' }
-    /** With the names of the clips and songs that are not there. */
+    /** With the names of the clips and songs that are not there, or have others in their places. */
     | { code: 'missing_files'; missing: string[] }
   );
 

@@ -197,6 +197,7 @@ const poolProject = recordOf<MediaPoolProject>({
       {
         clips: mapOf(text),
         songs: listOf(recordOf<MadeSong>({ path: text, name: text }, ['path'])),
+        sources,
       },
       ['clips', 'songs'],
     ),

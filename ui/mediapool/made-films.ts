@@ -57,7 +57,14 @@ export const madeFilmOf = (
   project: MediaPoolProject,
 ): MadeFilm => {
   const known = project.madeFilms?.[jobId];
-  if (known) return known;
+  if (known?.sources) return known;
   const film = filmOf(project);
-  return { clips: clipMapOf(film.mpClips), songs: songsByJob(film, settings ?? {}) };
+  return {
+    clips: known?.clips ?? clipMapOf(film.mpClips),
+    songs: known?.songs ?? songsByJob(film, settings ?? {}),
+    // Older versions noted nothing with their films.
+    sources: Object.fromEntries(
+      film.mpClips.map(({ path, bytes, duration }) => [path, { bytes, duration }]),
+    ),
+  };
 };

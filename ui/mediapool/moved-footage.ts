@@ -1,6 +1,7 @@
 import { mapTexts } from '../../common/map-texts.ts';
 import { isSource, notedFiles, type SourceFile, withNotes } from '../../common/media/source.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import type { StoredEdit } from '../../common/projects/studio-edit.ts';
 import { desktopBridge } from '../bridge.ts';
 import { findFoundFiles, followFilesBeside } from '../film/files-beside.ts';
@@ -33,9 +34,11 @@ const readEdits = async (id: string): Promise<unknown[]> => {
   return Promise.all(kept.map((edit) => bridge?.studioLoadEdit(edit.id)));
 };
 
-/** What its films were known by in the Studio: clips may have been taken out of the project since. */
-const notesOf = (edits: unknown[]): SourceFile[] =>
-  edits.flatMap((edit) => notedFiles((edit as Partial<StoredEdit> | null)?.sources));
+/** What its films were made of, and left with in the Studio: clips may have been taken out of it since. */
+const notesOf = ({ madeFilms = {} }: MediaPoolProject, edits: unknown[]): SourceFile[] =>
+  [...Object.values(madeFilms), ...edits].flatMap((film) =>
+    notedFiles((film as Partial<StoredEdit> | null)?.sources),
+  );
 
 const findFiles = (id: string): Promise<Map<string, string>> => {
   const { mpClips } = readPool(poolOf(id));
@@ -44,7 +47,7 @@ const findFiles = (id: string): Promise<Map<string, string>> => {
     const others = textsOf([poolOf(id), edits]);
     // Another card has a clip of that name where one of the film's own was not found.
     for (const { path } of mpClips) others.delete(path);
-    return withNotes([...others], notesOf(edits));
+    return withNotes([...others], notesOf(poolOf(id), edits));
   });
 };
 
@@ -65,7 +68,7 @@ const takeRelinked = async (id: string, news: Relinked): Promise<void> => {
   // Another card may have lain there: what is not certain is compared in found folders.
   for (const clip of mpClips)
     if (!isSource(clip, news.marks.get(clip.path) ?? {})) known.delete(clip.path);
-  const moved = movedFor(notesOf(edits), news);
+  const moved = movedFor(notesOf(pool, edits), news);
   await follow(id, new Map([...moved].filter(([path]) => known.has(path))));
 };
 

@@ -95,9 +95,11 @@ test('clips of one name stay apart from the upload to the HD film', async () => 
 
   service.job = film;
   await vi.advanceTimersByTimeAsync(5000);
-  expect(renderFromSpec.mock.calls[0]?.[0].clipMap).toEqual({
-    [names[0]]: CARDS[0],
-    [names[1]]: CARDS[1],
+  const [first, second] = CARDS;
+  // The next card may lie in their places by then.
+  expect(renderFromSpec.mock.calls[0]?.[0]).toMatchObject({
+    clipMap: { [names[0]]: first, [names[1]]: second },
+    sources: { [first]: { bytes: 1000 }, [second]: { bytes: 1000 } },
   });
   expect(page.disk.get('proj_a')).toMatchObject({ cloudJobId: 'job_1', outputPath: '/hd.mp4' });
   expect(useMediaPoolRun.getState().status).toBe('done');

@@ -60,6 +60,9 @@ export const madeFilmOf = (film: MediaPoolFilm, uploads: WeddingClip[]): MadeFil
     uploads.filter(({ role }) => !role).map(({ name, path }) => [name, path]),
   ),
   songs: playedSongs(film),
+  sources: Object.fromEntries(
+    uploads.flatMap(({ path, size }) => (size > 0 ? [[path, { bytes: size }]] : [])),
+  ),
 });
 
 /** The service knows the clips by their names alone. */

@@ -2,6 +2,7 @@ import './export-complete.css';
 import { Check, Play } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { sourcesOf } from '../../../common/films/made-film.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button, Progress } from '../../kit/controls.tsx';
@@ -14,13 +15,7 @@ import { downloadFilm, jobFilmName } from '../jobs/job-actions.ts';
 import { useUnheardHint } from '../jobs/projects-and-jobs.ts';
 import { createDownloads, saveJobFilm } from './downloads.ts';
 import { FilmStill } from './film-still.tsx';
-import {
-  type FinishedFilm,
-  hasTimeline,
-  openInPremiere,
-  sendFilm,
-  sourcesOf,
-} from './finished-film.ts';
+import { type FinishedFilm, hasTimeline, openInPremiere, sendFilm } from './finished-film.ts';
 import { createHdExport } from './hd-export.ts';
 import { useHdRender } from './hd-render.ts';
 import { playFile, revealInFolder } from './reveal.ts';
@@ -178,7 +173,8 @@ export const ExportCompleteScreen = (props: Props) => {
           downloadPhase={download}
           onDownload={() =>
             void downloads.take({ key: resultPath, name }, () => {
-              const download = () => downloadFilm(resultPath, name, sourcesOf(made));
+              const sources = sourcesOf(made).map(({ path }) => path);
+              const download = () => downloadFilm(resultPath, name, sources);
               return cloudJob ? saveJobFilm(cloudJob, download) : download();
             })
           }

@@ -74,6 +74,23 @@ test('whose files are away is told which, with a way to them', async () => {
   ]);
 });
 
+test('no timeline is made of another card’s clips that lie in the places of a film’s own', async () => {
+  const [clip = ''] = Object.values(film.made.clips);
+  const openTimelineInEditor = vi.fn(async () => ({ ok: false, error: '' }) as const);
+  openCloudPage({
+    openTimelineInEditor,
+    resolveMediaPaths: async (paths, marks = []) =>
+      paths.map((path, at) =>
+        marks[at]?.bytes ? { path, exists: false, isOther: true } : { path, exists: true },
+      ),
+  });
+  await openInPremiere({ ...film, made: { ...film.made, sources: { [clip]: { bytes: 5 } } } });
+  expect(openTimelineInEditor).not.toHaveBeenCalled();
+  expect(useToastList.getState()).toMatchObject([
+    { message: expect.stringContaining('1 clip is offline: C0001.mp4') },
+  ]);
+});
+
 test('a film’s address survives its way through the mail program', () => {
   const openExternal = vi.fn(async (_: string) => ({ ok: true as const }));
   openCloudPage({ openExternal });

@@ -1,10 +1,11 @@
 import { errorMessage } from '../../../common/coded-error.ts';
-import type { MadeFilm } from '../../../common/films/made-film.ts';
+import { type MadeFilm, sourcesOf } from '../../../common/films/made-film.ts';
 import type { SelectedClipRow } from '../../../common/films/selected-clips.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { missingFiles } from '../../media/missing-files.ts';
+import { findReplaced } from '../../media/offline-files.ts';
 import { tellOffline } from '../../media/relink.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { baseName } from '../../shared/base-name.ts';
@@ -37,12 +38,6 @@ export const sendFilm = (film: string, written?: WrittenFilm | null): void => {
   if (isWebAddress(film)) void desktopBridge()?.openExternal(mail);
   else revealInFolder(written ?? film);
 };
-
-/** The files on this computer that a film is made of. */
-export const sourcesOf = ({ clips, songs }: MadeFilm): string[] => [
-  ...Object.values(clips),
-  ...songs.map(({ path }) => path),
-];
 
 export const hasTimeline = ({ resultPath, cloudJob }: FinishedFilm): boolean =>
   !isWebAddress(resultPath) || Boolean(cloudJob?.selectedClipsUrl);
@@ -87,12 +82,15 @@ const exportLocalTimeline = async (film: string): Promise<void> => {
 export const openInPremiere = async (film: FinishedFilm): Promise<void> => {
   const { resultPath, cloudJob, made } = film;
   if (failure !== undefined) dismissToast(failure);
+  const sources = sourcesOf(made);
+  const others = await findReplaced(sources);
+  if (others.size > 0) return tellOffline([...others], sources);
   try {
     if (cloudJob?.selectedClipsUrl) await openServiceTimeline(made, cloudJob.selectedClipsUrl);
     else await exportLocalTimeline(resultPath);
   } catch (error) {
-    const away = await missingFiles(sourcesOf(made));
+    const away = await missingFiles(sources);
     if (away.length === 0) return tellFailure(`Export failed: ${errorMessage(error)}`);
-    tellOffline(away);
+    tellOffline(away, sources);
   }
 };

@@ -1,9 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { MadeFilm } from '../../../common/films/made-film.ts';
+import { type MadeFilm, sourcesOf } from '../../../common/films/made-film.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { whileAnyAway } from '../../media/while-away.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { sourcesOf } from './finished-film.ts';
 import { type HdFilm, renderHdFromSpec } from './hd-render.ts';
 import { playFile } from './reveal.ts';
 

@@ -49,7 +49,8 @@ const timelineOf = async (job: CloudJob, songs: MadeSong[]): Promise<HdRenderReq
   return { selectedClips: answer.data as SelectedClipRow[], songs };
 };
 
-const render = async (job: CloudJob, url: string, { clips, songs }: MadeFilm): Promise<HdFilm> => {
+const render = async (job: CloudJob, url: string, made: MadeFilm): Promise<HdFilm> => {
+  const { clips, songs, sources } = made;
   const place = await hdOutputFor(job.jobId, job);
   if (place?.exists) return { ok: true, outPath: place.outPath };
   const pathOf = (track: 1 | 2) => songs.find((song) => song.track === track)?.path ?? null;
@@ -63,6 +64,7 @@ const render = async (job: CloudJob, url: string, { clips, songs }: MadeFilm): P
       return { ok: false, code: 'bad_spec', error: "Couldn't load the HD recipe." };
     const film = await bridge?.renderFromSpec({
       clipMap: clips,
+      sources,
       song1Path: pathOf(1),
       song2Path: pathOf(2),
       spec: plan.data,
