@@ -5,6 +5,7 @@ import { askFor, type SourceFile } from '../../common/media/source.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { allFilesOnline, LONGEST_LOOK_MS } from '../media/files-online.ts';
+import { findReplaced } from '../media/offline-files.ts';
 import { inTime } from '../shared/in-time.ts';
 import { type ChapterReport, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
@@ -122,6 +123,26 @@ export class FilesAway extends Error {
   }
 }
 
+/** An original of the chapter that is called so. */
+interface Original extends SourceFile {
+  name: string;
+}
+
+const refuseWithout = (away: Original[]): void => {
+  if (away.length === 0) return;
+  const names = [...new Set(away.map(({ name }) => name))];
+  throw new FilesAway(away, names.join(' and '));
+};
+
+/**
+ * Another wedding's files may lie in the places of a chapter's own: those count as away, as whoever makes
+ * a film or a timeline of them looks for their paths alone.
+ */
+export const assertOwnOriginals = async (originals: Original[]): Promise<void> => {
+  const replaced = await findReplaced(originals, LONGEST_LOOK_MS);
+  refuseWithout(originals.filter(({ path }) => replaced.has(path)));
+};
+
 const assertOriginals = async (parts: FilmPart[], find: FindSources): Promise<void> => {
   const needed = parts.flatMap(({ name, missing }) =>
     find(missing?.sources ?? []).map((file) => ({ ...file, name })),
@@ -129,10 +150,7 @@ const assertOriginals = async (parts: FilmPart[], find: FindSources): Promise<vo
   if (needed.length === 0) return;
   const look = desktopBridge()?.checkFilesExist(...askFor(needed));
   const found = await inTime(Promise.resolve(look), LONGEST_LOOK_MS).catch(() => null);
-  const away = needed.filter((_, index) => found?.[index] !== true);
-  if (away.length === 0) return;
-  const names = [...new Set(away.map(({ name }) => name))];
-  throw new FilesAway(away, names.join(' and '));
+  refuseWithout(needed.filter((_, index) => found?.[index] !== true));
 };
 
 /** Throws what stands in the way of a film of all these chapters, before anything is made. */

@@ -18,6 +18,7 @@ import { createRuns } from '../shared/latest-run.ts';
 import { ofCouple } from './couple-of-movie.ts';
 import { markExport, unmarkExport } from './export-mark.ts';
 import {
+  assertOwnOriginals,
   countMissing,
   createHolding,
   FilesAway,
@@ -107,6 +108,9 @@ const ask = async (
   if (!reply?.ok) throw new Error(reply?.error || NOT_EXPORTED);
   return reply;
 };
+
+const originalsOf = (chapter: TimelineChapter): string[] =>
+  chapter.kind === TIMELINE_KIND.multicam ? filesOfPlan(chapter) : sourceFilesOf(chapter);
 
 export const createWholeFilm = (movie: Movie): WholeFilm => {
   const { record, reports, screen } = movie;
@@ -306,9 +310,13 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
             left.length > 0 ? `No timeline: ${noCutList}` : 'Finish at least one chapter first',
           );
         if (!still()) return;
-        needed = chapters.flatMap((chapter) =>
-          chapter.kind === TIMELINE_KIND.multicam ? filesOfPlan(chapter) : sourceFilesOf(chapter),
+        needed = chapters.flatMap(originalsOf);
+        await assertOwnOriginals(
+          chapters.flatMap((chapter) =>
+            known(originalsOf(chapter)).map((file) => ({ ...file, name: chapter.name ?? '' })),
+          ),
         );
+        if (!still()) return;
         const reply = await desktopBridge()?.fullMovieOpenInEditor(
           { editor, chapters, key },
           ({ pct }) => still() && state.setState({ timelinePct: pct }),

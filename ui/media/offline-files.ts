@@ -148,9 +148,12 @@ const LONGEST_FIRST_LOOK_MS = 3000;
  * The files in whose places others of their names lie, before anything of them is shown or made: from
  * then on no page shows those.
  */
-export const findReplaced = async (files: readonly AskedFile[]): Promise<OfflineFiles> => {
+export const findReplaced = async (
+  files: readonly AskedFile[],
+  longestMs = LONGEST_FIRST_LOOK_MS,
+): Promise<OfflineFiles> => {
   const look = whereAre([...files]).catch(() => undefined);
-  const found = await inTime(look, LONGEST_FIRST_LOOK_MS);
+  const found = await inTime(look, longestMs);
   const replaced = new Set(
     files.flatMap((file, index) => (found?.[index]?.isOther ? pathOfAsked(file) : [])),
   );

@@ -6,7 +6,9 @@ import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { ofCouple } from '../couple-of-movie.ts';
+import { assertOwnOriginals } from '../film-parts.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
+import { sourcesIn } from '../sources.ts';
 import { tellIfTimelineWaits } from '../timeline-waits.ts';
 import type { LiveHost } from './host.ts';
 import type { Preparing } from './preparing.ts';
@@ -51,6 +53,8 @@ export const createLiveExports = (
     const { result } = part.getState();
     if (!result) return;
     state.setState({ error: '' });
+    const originals = sourcesIn(movie.record.getState(), sourceFilesOf(result));
+    await assertOwnOriginals(originals.map((file) => ({ ...file, name: name() })));
     const chapters = [{ ...result, name: name(), kind: TIMELINE_KIND.live }];
     const reply = await desktopBridge()?.fullMovieOpenInEditor({ editor, chapters });
     if (!reply?.ok) throw new Error(reply?.error);

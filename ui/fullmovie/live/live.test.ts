@@ -177,6 +177,28 @@ test('the whole film has every recording of the chapter, and names what is away'
   expect(movie.screen.getState().message).toBe('Finish at least one chapter first.');
 });
 
+test('a timeline never names another wedding’s recording in the place of a chapter’s own', async () => {
+  const fullMovieOpenInEditor = vi.fn(async () => ({ ok: true, opened: true, file: '' }) as const);
+  const { live, movie } = openLive(1, {
+    fullMovieOpenInEditor,
+    resolveMediaPaths: async (paths, marks) =>
+      paths.map((path, at) => ({
+        path,
+        exists: false,
+        ...(marks?.[at]?.bytes && { isOther: true }),
+      })),
+  });
+  Object.assign(window, { addEventListener: () => {}, removeEventListener: () => {} });
+  await live.preparing.run();
+  movie.record.setState({ sources: { '/0.mp4': { bytes: 70 } } });
+  live.openEditor('premiere');
+  await vi.waitFor(() => expect(live.leaving.getState()).toBeNull());
+  expect(live.preparing.state.getState().error).toBe(
+    'Party: connect the drive with the original files.',
+  );
+  expect(fullMovieOpenInEditor).not.toHaveBeenCalled();
+});
+
 test('why a film was not exported is said elsewhere, and whose it is, once its movie was left', async () => {
   const error = 'The disk is full.';
   const { live, movie } = openLive(1, { exportDraftMovie: async () => ({ ok: false, error }) });

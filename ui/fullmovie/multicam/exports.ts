@@ -14,6 +14,7 @@ import { revealInFolder } from '../../projects/results/reveal.ts';
 import { whileSilent } from '../../service/request-while-heard.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { ofCouple } from '../couple-of-movie.ts';
+import { assertOwnOriginals } from '../film-parts.ts';
 import type { ChapterEditor, FilmWork, FullFilm } from '../model/hand-over.ts';
 import type { Ceremony } from '../model/movie-record.ts';
 import { tellIfTimelineWaits } from '../timeline-waits.ts';
@@ -133,6 +134,11 @@ export const createCutExports = (host: CutHost): CutExports => {
     addToast({ message, type: 'error', durationMs: Infinity });
   };
 
+  const assertOwn = (plan: Parameters<typeof filesOfPlan>[0]): Promise<void> =>
+    assertOwnOriginals(
+      host.sources(filesOfPlan(plan)).map((file) => ({ ...file, name: host.title() })),
+    );
+
   /** The film is there, whoever waited for it. */
   const keepFilm = (outPath: string): void => {
     setHd({ phase: 'done', pct: 100, outPath });
@@ -171,6 +177,8 @@ export const createCutExports = (host: CutHost): CutExports => {
       const order = await orderOf(cut.getState());
       if (!still()) return null;
       needed = filesOfPlan(order);
+      await assertOwn(order);
+      if (!still()) return null;
       const film = await renderFilm(order);
       if (still()) film ? keepFilm(film) : setHd(NO_HD);
       return film;
@@ -231,6 +239,8 @@ export const createCutExports = (host: CutHost): CutExports => {
       signal.throwIfAborted();
       const known = rendered ?? (await findHd(own));
       if (known) return known;
+      // Other chapters may have been made for hours.
+      await assertOwn(order);
       signal.throwIfAborted();
       signal.addEventListener('abort', cancel);
       const film = await renderFilm(order);
@@ -313,6 +323,7 @@ export const createCutExports = (host: CutHost): CutExports => {
         needed = filesOfPlan(plan);
         // Among the ceremony's own timelines a party would be looked for in vain.
         const names = isCeremony ? {} : { label: host.title() };
+        await assertOwn(plan);
         if (!still()) return;
         const built = await desktopBridge()?.zazeBuildXml(
           { ...plan, ...names, key },

@@ -367,6 +367,61 @@ test('an export that is cancelled while a sleeping drive is asked for its film r
   expect(zazeRenderHd).not.toHaveBeenCalled();
 });
 
+test('another wedding’s recording in the place of a cut’s own comes into neither its film nor a timeline', async () => {
+  const made: string[] = [];
+  let lies = 'theirs';
+  const { movie, multicam, cut } = openMulticam(
+    LONG,
+    {
+      ...{ ...READY, cloudJobId: 'job_1', result: { cloud: true, jobId: 'job_1', video: 'film' } },
+      uploadedFiles: { job_1: { 'zaze-c2-f1-A.MP4': '/2/A.MP4' } },
+      sources: { '/2/A.MP4': { bytes: 70 } },
+    },
+    {
+      fetchJson: async (data) => ({
+        ok: true,
+        data: data === 'edl' ? [{ src: 'zaze-c2-f1-A.MP4', in: 0, dur: 9 }] : {},
+      }),
+      resolveMediaPaths: async (paths, marks = []) =>
+        paths.map((path, index) => {
+          const isOther = lies === 'theirs' && marks[index]?.bytes === 70;
+          return { path, exists: !isOther, ...(isOther && { isOther }) };
+        }),
+      isFilmThere: async () => false,
+      zazeRenderHd: async () => {
+        made.push('film');
+        return { ok: true, outPath: '/HD.mp4' };
+      },
+      zazeBuildXml: async () => {
+        made.push('timeline');
+        return { ok: true, xmlPath: '/Ceremony.xml' } as CeremonyTimeline;
+      },
+      zazeOpenResolve: async ({ xmlPath: file }) => ({ ok: true, opened: true, file }),
+      fullMovieOpenInEditor: async () => {
+        made.push('whole timeline');
+        return { ok: true, opened: true, file: '/whole.xml' };
+      },
+    },
+  );
+  const whole = createWholeFilm(movie);
+  list({ status: 'done', resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' });
+  const leave = async () => {
+    const told: string[] = [];
+    await multicam.exports.exportFilm();
+    told.push(cut().error);
+    await multicam.exports.openEditor('resolve');
+    told.push(cut().error);
+    await whole.openEditor('resolve');
+    return [...told, movie.screen.getState().message];
+  };
+  const away = 'Ceremony: connect the drive with the original files.';
+  expect(await leave()).toEqual([away, away, expect.stringContaining(': connect the drive with')]);
+  expect(made).toEqual([]);
+  lies = 'its own';
+  expect(await leave()).toEqual(['', '', '']);
+  expect(made).toEqual(['film', 'timeline', 'whole timeline']);
+});
+
 test('the timeline of a party is not called a ceremony', async () => {
   const names: (string | undefined)[] = [];
   const film = { cloud: true, jobId: 'job_1', video: 'film' };
