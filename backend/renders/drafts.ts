@@ -93,7 +93,8 @@ const buildDraft = async (
   const plan = await planDraft(userData, request, reportOpening);
   const { film, sections, parts, soundUnavailable } = plan;
   const { documentary } = parts;
-  const result = { ok: true as const, path: film, documentary, soundUnavailable };
+  const sourceBytes = sections.flatMap(({ cuts }) => cuts.map(({ source }) => source.size));
+  const result = { ok: true as const, path: film, documentary, soundUnavailable, sourceBytes };
   const stage = 'Building the film';
   if (await isKept(film)) {
     reportFilm({ fraction: 1, stage });

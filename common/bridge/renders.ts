@@ -71,6 +71,8 @@ export interface DraftBuildResult {
   documentary: BuiltDocumentary | null;
   /** The documentary is not in the film. */
   soundUnavailable: boolean;
+  /** How large the source of each cut is. */
+  sourceBytes?: number[];
 }
 
 /** One stretch of the board's preview; black without a path. All times in seconds. */

@@ -8,6 +8,8 @@ import type { SlotKind, SongEnding } from './song-contract.ts';
 export interface RoundPick {
   /** The source's path on this computer. */
   file: string;
+  /** How large that was when the film was made of it. */
+  bytes?: number;
   /** The source's name in the cloud job. */
   name?: string;
   /** The shot's name on the board. */

@@ -18,6 +18,7 @@ import {
 } from '../model/editor-requests.ts';
 import { shotRotation } from '../model/rotation.ts';
 import type { BuildOutcome } from '../rounds/build.ts';
+import { isMadeOfOthers } from '../rounds/made-of-others.ts';
 
 type ExportingBoard = Pick<Board, 'title' | 'film' | 'shown' | 'notice'>;
 
@@ -122,10 +123,13 @@ export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): P
 
 /** The drive with the footage may be away: only a film that is gone is made again. */
 const findFilm = async (
-  { prepareMovie }: Pick<Board, 'prepareMovie'>,
-  { moviePath }: DraftRound,
+  { film, prepareMovie }: Pick<Board, 'film' | 'prepareMovie'>,
+  round: DraftRound,
 ): Promise<BuildOutcome> => {
-  const isHere = await allFilesOnline([moviePath], desktopBridge()?.checkFilesExist);
+  const { moviePath } = round;
+  const isHere =
+    (await allFilesOnline([moviePath], desktopBridge()?.checkFilesExist)) &&
+    !(await isMadeOfOthers(round, film.getState()));
   return isHere ? { ok: true, path: moviePath } : prepareMovie();
 };
 

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { DraftBuildResult } from '../../../common/bridge/renders.ts';
+import { type DraftBuildResult, SOURCES_AWAY } from '../../../common/bridge/renders.ts';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type {
   DocumentaryBuildRequest,
@@ -9,12 +9,15 @@ import type { FilmSpeech } from '../../../common/films/made-of.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
 import { workspaceSnapshot } from '../../../common/films/workspace-snapshot.ts';
+import { withNotes } from '../../../common/media/source.ts';
 import { speechFiles } from '../../documentary/model/build-input.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
 import { speechOfBoard } from '../../film/model/round-speech.ts';
 import type { Bed } from '../../film/music-bed.ts';
+import { LONGEST_LOOK_MS } from '../../media/files-online.ts';
 import { FilesOffline, missingFiles } from '../../media/missing-files.ts';
+import { findReplaced } from '../../media/offline-files.ts';
 import type { BoardChanges, BoardStep } from '../changes.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
@@ -30,7 +33,7 @@ import {
   withoutSpeech,
 } from './build-error.ts';
 import { keepMarkedShots } from './keep-marked-shots.ts';
-import { type RenderReport, renderDraft, reportText } from './render-draft.ts';
+import { picksOfFilm, type RenderReport, renderDraft, reportText } from './render-draft.ts';
 import { withNewShots } from './with-new-shots.ts';
 
 export interface BuildState {
@@ -206,6 +209,15 @@ export const createBuild = (parts: BuildParts): Build => {
     return revised ? { ...planned, ...revised } : 'No changes could be applied.';
   };
 
+  /** Whoever renders them looks for their paths alone, where another wedding's may lie. */
+  const assertOwnClips = async (picks: RoundPick[]): Promise<void> => {
+    const { files, made } = film.getState();
+    const paths = [...new Set(picks.map(({ file }) => file))];
+    const sources = withNotes(paths, files, made?.files ?? []);
+    const replaced = await findReplaced(sources, LONGEST_LOOK_MS);
+    if (replaced.size > 0) throw new Error(SOURCES_AWAY);
+  };
+
   const render = async (
     plan: FilmPlan,
     { requestKey, roundKey, onProgress }: BuildOptions,
@@ -213,6 +225,7 @@ export const createBuild = (parts: BuildParts): Build => {
     const { picks, edits, started, songPath, songEnding, corrections } = plan;
     const round = 1 + Math.max(0, ...film.getState().drafts.map((draft) => draft.round));
     state.setState({ status: PREPARING });
+    await assertOwnClips(picks);
     const spoken = shownDocumentary(started, film.getState().drafts);
     const say = (status: string) => state.setState({ status });
     const opening = corrections ? null : await hooks.onPrepareBuild(picks, spoken, say);
@@ -240,7 +253,7 @@ export const createBuild = (parts: BuildParts): Build => {
       {
         round,
         createdAt: new Date().toISOString(),
-        picks,
+        picks: picksOfFilm(picks, built),
         boardWorkspace: workspaceSnapshot(workspace),
         total: length + (documentary?.duration ?? 0),
         documentary,

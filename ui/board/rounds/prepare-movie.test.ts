@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SOURCES_AWAY } from '../../../common/bridge/renders.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
 import { NEW_SONG } from '../../film/model/song-list.ts';
+import { exportRoundFilm } from '../exports/round-exports.ts';
 import { followTimeline } from './timeline.ts';
 
 let renders: ReturnType<typeof openRenders>;
@@ -149,4 +151,46 @@ test('what is missing for it is told', async () => {
   board.edit((edits) => ({ ...edits, removed: ['A1@2'] }));
   expect(await board.prepareMovie()).toEqual({ ok: false, error: 'No saved edit is available.' });
   expect(renders.asked).toEqual([]);
+});
+
+test('no round is made of another wedding’s clips; one that was is not the film that is exported', async () => {
+  const { board, film } = openBoard({ initialRoundPreparedJobId: 'job_1' });
+  film.setState(({ files }) => ({ files: files.map((file) => ({ ...file, bytes: 7 })) }));
+  const exported: string[] = [];
+  /** How large the clips are that lie in the places of the film's own. */
+  let size = 9;
+  const isThere = (mark?: { bytes?: number } | null) => !mark?.bytes || mark.bytes === size;
+  window.desktopBridge = Object.assign(window.desktopBridge ?? {}, {
+    checkFilesExist: async (paths, marks) => paths.map((_path, at) => isThere(marks?.[at])),
+    resolveMediaPaths: async (paths, marks) =>
+      paths.map((path, at) =>
+        isThere(marks?.[at]) ? { path, exists: true } : { path, exists: false, isOther: true },
+      ),
+    exportDraftMovie: async ({ moviePath }) => {
+      exported.push(moviePath);
+      return { ok: true, file: moviePath };
+    },
+  } satisfies Partial<DesktopBridge>) as DesktopBridge;
+  expect(await board.build.generate()).toEqual({ ok: false, error: SOURCES_AWAY });
+  expect(renders.asked).toEqual([]);
+
+  // Nobody noticed then.
+  film.setState(({ files }) => ({ files: files.map((file) => ({ ...file, bytes: 9 })) }));
+  const built = board.build.generate();
+  await settle();
+  await renders.asked[0]?.finish('/theirs.mp4', { sourceBytes: [9, 9, 9] });
+  await built;
+  const exportFilm = () => {
+    const [round] = film.getState().drafts;
+    return round && exportRoundFilm(board, round);
+  };
+  await exportFilm();
+  film.setState(({ files }) => ({ files: files.map((file) => ({ ...file, bytes: 7 })) }));
+  size = 7;
+  const exporting = exportFilm();
+  await settle();
+  await renders.asked[1]?.finish('/own.mp4', { sourceBytes: [7, 7, 7] });
+  await exporting;
+  await exportFilm();
+  expect(exported).toEqual(['/theirs.mp4', '/own.mp4', '/own.mp4']);
 });

@@ -12,7 +12,7 @@ import { buildGenerateClipList } from '../model/round-picks.ts';
 import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
 import type { BuildOutcome } from './build.ts';
 import { refusalOf } from './build-error.ts';
-import { type RenderReport, renderDraft } from './render-draft.ts';
+import { picksOfFilm, type RenderReport, renderDraft } from './render-draft.ts';
 
 /** Makes the film of a round again whose file is gone, as it was. */
 
@@ -34,7 +34,7 @@ const unsavedFirstRound = (film: ShownFilm): DraftRound | null => {
   };
 };
 
-type FoundFilm = Pick<DraftRound, 'moviePath' | 'movieAvailable' | 'songPath'>;
+type FoundFilm = Pick<DraftRound, 'moviePath' | 'movieAvailable' | 'songPath' | 'picks'>;
 
 /** A film has another path now: all that calls it by its path follows. */
 const replaceFilm =
@@ -128,7 +128,7 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePre
     if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
       return { ok: false, error: 'Connect the source drive to play or export this film.' };
     try {
-      const { path } = await renderDraft(
+      const built = await renderDraft(
         {
           ...round,
           songPath,
@@ -137,9 +137,11 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePre
         },
         report,
       );
+      const { path } = built;
       // Another film may be on the board by now.
       if (film.getState().cloudJobId !== cloudJobId) return { ok: true, path };
-      const found = { songPath, moviePath: path, movieAvailable: true };
+      const picks = picksOfFilm(round.picks, built);
+      const found = { songPath, moviePath: path, movieAvailable: true, picks };
       changes.amend(
         saved ? replaceFilm(saved.moviePath, found) : keepFirstRound({ ...round, ...found }),
       );

@@ -1,6 +1,6 @@
 import type { DraftBuildResult } from '../../../common/bridge/renders.ts';
 import type { DocumentaryBuildRequest } from '../../../common/films/documentary.ts';
-import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import { createFilmProgress } from '../../../common/progress/film-progress.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { liveAudioOverlays } from '../model/live-sound.ts';
@@ -29,6 +29,16 @@ export interface DraftFilm extends Pick<DraftRound, 'picks' | 'round' | 'songEnd
 
 /** What a film opens with is made first, and is so much of the whole render. */
 const OPENING = 0.4;
+
+/** With what the film shows of them. */
+export const picksOfFilm = (
+  picks: RoundPick[],
+  { sourceBytes = [] }: DraftBuildResult,
+): RoundPick[] =>
+  picks.map((pick, place) => {
+    const bytes = sourceBytes[place];
+    return bytes ? { ...pick, bytes } : pick;
+  });
 
 export const renderDraft = async (
   film: DraftFilm,

@@ -7,6 +7,7 @@ import { FilmVideo } from '../../media/playing/film-video.tsx';
 import { whileAnyAway } from '../../media/while-away.ts';
 import { useBoard } from '../context.ts';
 import type { BuildOutcome } from './build.ts';
+import { isMadeOfOthers } from './made-of-others.ts';
 import { reportText } from './render-draft.ts';
 
 const RELOAD_AFTER_MS = 700;
@@ -49,21 +50,25 @@ const LostFilm = ({ round, onFound }: { round: DraftRound; onFound: () => void }
 
 /** The film of a round. One that could not be played is loaded again. */
 export const RoundPlayer = ({ round }: { round: DraftRound }) => {
-  const { monitor, track } = useBoard();
-  const { moviePath, total, mediaOnly, round: number } = round;
+  const { film, monitor, track } = useBoard();
+  const { moviePath, picks, total, mediaOnly, round: number } = round;
   const [url, setUrl] = useState('');
   const [isLost, setLost] = useState(false);
 
   useEffect(() => {
     let current = true;
-    desktopBridge()
-      ?.pathToFileUrl(moviePath)
-      .then((address) => current && setUrl(address))
-      .catch(() => {});
+    const load = async () => {
+      const isOthers = await isMadeOfOthers({ picks }, film.getState());
+      const address = await desktopBridge()?.pathToFileUrl(moviePath);
+      if (!current) return;
+      setLost(isOthers);
+      if (address) setUrl(address);
+    };
+    load().catch(() => {});
     return () => {
       current = false;
     };
-  }, [moviePath]);
+  }, [film, moviePath, picks]);
 
   const play = ({ currentTarget }: SyntheticEvent<HTMLVideoElement>) =>
     track('round_play', { atSeconds: currentTarget.currentTime }, number);

@@ -1,4 +1,6 @@
 import { sourceFilesOf } from '../../../common/projects/source-files.ts';
+import { isMadeOfOthers } from '../../board/rounds/made-of-others.ts';
+import { roundOnBoard } from '../../board/rounds/prepare-movie.ts';
 import { type BoardTimeline, followTimeline } from '../../board/rounds/timeline.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { contractMatchesSections } from '../../film/model/contract-fitting.ts';
@@ -126,14 +128,19 @@ const followRecord = ({ flow }: ChapterFilm, { onChange, onLastCopy }: Reports):
 
 const followFilm = (chapter: ChapterFilm, reports: Reports): (() => void) => {
   const runs = createRuns();
+  const isOfOthers = async (): Promise<boolean> => {
+    const { round } = roundOnBoard(chapter.flow.board);
+    return round !== null && isMadeOfOthers(round, chapter.flow.film.getState());
+  };
   const tell = async (timeline: BoardTimeline | null): Promise<void> => {
     const still = runs.begin();
-    const videoUrl = timeline?.moviePath ? await resolveMediaUrl(timeline.moviePath) : null;
+    const { board } = chapter.flow;
+    const film = timeline?.moviePath && !(await isOfOthers()) ? timeline.moviePath : null;
+    const videoUrl = film ? await resolveMediaUrl(film) : null;
     if (!still()) return;
     reports.onReport({ timeline });
     if (!timeline?.clips.length) return reports.onMonitor(null);
-    const { duration, moviePath, clips, songs } = timeline;
-    const { board } = chapter.flow;
+    const { duration, clips, songs } = timeline;
     reports.onMonitor({
       ...{ id: chapter.id, name: chapter.preset.label, videoUrl, duration },
       exportLabel: 'EXPORT VIDEO',
@@ -143,7 +150,8 @@ const followFilm = (chapter: ChapterFilm, reports: Reports): (() => void) => {
       findFullFilm: async () => {
         const make = board.holdMovie();
         const check = desktopBridge()?.checkFilesExist;
-        if (moviePath && (await allFilesOnline([moviePath], check))) return { path: moviePath };
+        if (film && (await allFilesOnline([film], check)) && !(await isOfOthers()))
+          return { path: film };
         return {
           sources: sourceFilesOf([clips, songs]),
           make: async ({ onProgress }) => {
