@@ -2,9 +2,10 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../common/films/footage.ts';
 import { notedFiles, type SourceFile, songSource, withNotes } from '../../common/media/source.ts';
 import type { FullMovieChapter, MulticamCamera } from '../../common/projects/full-movie-project.ts';
-import { watchFiles, withSizes } from '../media/offline-files.ts';
+import { watchFiles, whereAre, withSizes } from '../media/offline-files.ts';
 import { baseName } from '../shared/base-name.ts';
 import { mapSame } from '../shared/keep-identity.ts';
+import { sourceFilesOf } from './model/chapter-status.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import { weddingFootage } from './wedding-footage.ts';
 
@@ -34,6 +35,23 @@ export const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[]
 export const sourcesIn = (movie: MovieRecord, paths: readonly string[]): SourceFile[] => {
   const songs = movie.chapters.flatMap(({ flow }) => flow?.songs ?? []).map(songSource);
   return withNotes(paths, weddingFootage(movie).files, notedFiles(movie.sources), songs);
+};
+
+/**
+ * What its user adds is what lies there now. Another card's file may have been known by that path: it was
+ * taken out, and its note was left.
+ */
+export const noteAdded = async (record: StoreApi<MovieRecord>, paths: string[]): Promise<void> => {
+  const { chapters, ceremony } = record.getState();
+  const films = chapters.map((chapter) => sourceFilesOf(chapter, ceremony));
+  const used = new Set(films.flat());
+  const added = paths.filter((path) => !used.has(path));
+  const found = await whereAre(added).catch(() => []);
+  const notes = (found ?? []).flatMap(({ path, bytes }) =>
+    bytes && added.includes(path) ? [[path, { bytes }] as const] : [],
+  );
+  if (notes.length > 0)
+    record.setState(({ sources }) => ({ sources: { ...sources, ...Object.fromEntries(notes) } }));
 };
 
 /** Notes what the recordings are known by, until the returned function is called. */

@@ -53,7 +53,7 @@ const tell = async (
   }
 };
 
-const whereAre = async (files: AskedFile[]): Promise<ResolvedPath[] | undefined> =>
+export const whereAre = async (files: AskedFile[]): Promise<ResolvedPath[] | undefined> =>
   desktopBridge()?.resolveMediaPaths(...askFor(files));
 
 /** A film that knows the file which lies there by its mark may have it. */

@@ -26,6 +26,7 @@ import { noteMoved } from '../../projects/library/moved-footage.ts';
 import { adoptNewerSectionStyles } from '../../projects/library/section-styles.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { takeFound } from '../moved-files.ts';
+import { noteAdded } from '../sources.ts';
 import { followWedding, weddingFootage } from '../wedding-footage.ts';
 import {
   filmedIn,
@@ -116,6 +117,8 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
     const chosen = withOnlySection(noteMoved(files, moved), now);
     const next = withFootage(preserveTagStamps(now.footage, chosen));
     const isOther = filmedIn(next) !== filmedIn(now);
+    const added = files.filter(({ path, bytes }) => !bytes && !before.has(path));
+    if (added.length > 0) void noteAdded(movie.record, pathsOf(added));
     // While it has a film it is offered nothing: a clip that came and went meanwhile would come again.
     const sharedOfferedPaths = [...new Set([...(now.sharedOfferedPaths ?? []), ...before])];
     const changes = { ...next, sharedOfferedPaths, ...(isOther && { result: null }) };

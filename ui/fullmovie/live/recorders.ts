@@ -1,4 +1,5 @@
 import { desktopBridge } from '../../bridge.ts';
+import { noteAdded } from '../sources.ts';
 import type { LiveHost } from './host.ts';
 
 const RECORDER_AUDIO_PATTERN = /\.(?:wav|mp3|m4a|aac|aiff?|flac)$/i;
@@ -14,7 +15,7 @@ export interface Recorders {
 
 /** `tell` hears what stands in the way, or an empty text. */
 export const createRecorders = (
-  { part, change }: LiveHost,
+  { part, change, movie }: LiveHost,
   tell: (message: string) => void,
 ): Recorders => {
   const put = (recorders: string[]): void => {
@@ -27,7 +28,10 @@ export const createRecorders = (
     const next = [...new Set([...recorders, ...sounds])];
     if (next.length > MOST_RECORDERS)
       tell(`You can select up to ${MOST_RECORDERS} recorder files.`);
-    else if (next.length > recorders.length) put(next);
+    else if (next.length > recorders.length) {
+      void noteAdded(movie.record, sounds);
+      put(next);
+    }
   };
   return {
     change: put,

@@ -7,7 +7,7 @@ import { changeChapter } from '../model/chapter-list.ts';
 import type { Ceremony } from '../model/movie-record.ts';
 import type { Movie } from '../movie.ts';
 import type { SaveExtra } from '../saving.ts';
-import { sourcesIn } from '../sources.ts';
+import { noteAdded, sourcesIn } from '../sources.ts';
 
 /** Where a cut from several cameras is kept, and how it is called: the ceremony's, or a chapter's. */
 export interface CutHost {
@@ -18,6 +18,8 @@ export interface CutHost {
   reports: ReturnType<Movie['reportsOf']>;
   /** Files with what the movie notes of them. */
   sources(paths: string[]): SourceFile[];
+  /** Before its user's files are added: they may have the paths of others. */
+  noteAdded(paths: string[]): Promise<void>;
   chapter(): ChapterOfMovie;
   /** As the monitor calls it. */
   title(): string;
@@ -34,6 +36,7 @@ export const ceremonyHost = (movie: Movie, chapterId: string): CutHost => {
     save: movie.save,
     reports: movie.reportsOf(chapterId),
     sources: (paths) => sourcesIn(movie.record.getState(), paths),
+    noteAdded: (paths) => noteAdded(movie.record, paths),
     chapter: () => ({ id: 'ceremony', name: 'Ceremony', parentProjectId: movie.projectId }),
     title: () => {
       const { chapters } = movie.record.getState();
@@ -63,6 +66,7 @@ export const chapterHost = (movie: Movie, chapterId: string): CutHost => {
     save: () => movie.save(),
     reports: movie.reportsOf(chapterId),
     sources: (paths) => sourcesIn(movie.record.getState(), paths),
+    noteAdded: (paths) => noteAdded(movie.record, paths),
     chapter: () => ({ id: chapterId, name: title(), parentProjectId: movie.projectId }),
     title,
     kind: last.engine === 'multicam' ? 'ceremony' : 'party',

@@ -134,6 +134,22 @@ test.each<[string, Record<string, number>, string[], string, string[]]>([
   expect(cut().cameras[0]?.files).toEqual(kept);
 });
 
+test('a card that is added by the path of one that was taken out is known by its own size', async () => {
+  const { multicam, movie } = openMulticam(
+    LONG,
+    {
+      cameras: [camera('a', '/1/A.MP4')],
+      sources: { '/1/A.MP4': { bytes: 7 }, '/1/B.MP4': { bytes: 7 } },
+    },
+    { resolveMediaPaths: async (paths) => paths.map((path) => ({ path, exists: true, bytes: 9 })) },
+  );
+  await multicam.setup.addCameraFiles(0, ['/1/A.MP4', '/1/B.MP4']);
+  expect(movie.record.getState().sources).toEqual({
+    '/1/A.MP4': { bytes: 7 },
+    '/1/B.MP4': { bytes: 9 },
+  });
+});
+
 test('two additions at once lose none of each other’s files', async () => {
   const { multicam, cut } = openMulticam(LONG);
   const { addCameraFiles } = multicam.setup;

@@ -108,7 +108,7 @@ const hasAllInputs = (cut: Ceremony): boolean =>
   !findSharedCameraFile(cut.cameras);
 
 export const createSetup = (
-  { cut, change, isCeremony, sources }: CutHost,
+  { cut, change, isCeremony, sources, noteAdded }: CutHost,
   { run }: Pick<Cut, 'run'>,
 ): Setup => {
   const state = createStore<SetupState>(() => ({
@@ -176,6 +176,7 @@ export const createSetup = (
           distinct([...(cut.getState().cameras[find()]?.files ?? []), ...validPaths]);
         const refusal = await refuseCamera(merged(), learn).catch(() => null);
         if (refusal) return refuse(refusal, camera.id);
+        await noteAdded(validPaths);
         if (isTaken()) return refuse(SHARED_FILE, camera.id);
         changeCamera(find(), (latest) => ({ ...latest, files: merged() }));
       }
@@ -192,6 +193,7 @@ export const createSetup = (
     await whileChecking(null, async () => {
       const fault = await checkRecorders(merged()).catch(() => 'unreadable');
       if (fault === 'unreadable') return refuseSound(UNREADABLE_SOUND);
+      await noteAdded(offered);
       const recorderFiles = merged();
       if (recorderFiles.length > MAX_RECORDER_FILES) return refuseSound(tooMany);
       change({ recorderFiles, audioFile: recorderFiles[0], cameraAudioCamId: null });
