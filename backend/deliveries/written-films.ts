@@ -1,16 +1,13 @@
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import {
-  type FilmNote,
-  isOfSources,
-  isWrittenFilm,
-  type WrittenFilm,
-} from '../../common/films/written-film.ts';
+import { type FilmNote, isWrittenFilm, type WrittenFilm } from '../../common/films/written-film.ts';
+import { type AskedFile, pathOfAsked } from '../../common/media/source.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { newVersionsOf } from '../media/new-versions.ts';
 import type { Folders } from '../run.ts';
 
 type UserFolders = Pick<Folders, 'userData'>;
@@ -69,11 +66,32 @@ export const noteFilm = async (
   }
 };
 
+/**
+ * Whether a film that was made of a source of that size is made of this one. While it is away, or another
+ * wedding's lies in its place, what is noted of it decides; without a note nothing does.
+ */
+const isOfSource = async (
+  folders: UserFolders,
+  source: AskedFile,
+  bytes: number,
+): Promise<boolean> => {
+  const there = await sizeOf(pathOfAsked(source));
+  if (typeof source === 'string' || !source.bytes) return !there || there === bytes;
+  const versions = newVersionsOf({ folders });
+  const isOwn = (size: number) => size === source.bytes || versions.has(source, { bytes: size });
+  return isOwn(there) ? there === bytes : isOwn(bytes);
+};
+
 export const isFilmThere = async (folders: UserFolders, film: WrittenFilm): Promise<boolean> => {
   const mark = await markOf(film.path);
   const note = readNotes(folders).get(resolve(film.path));
   if (mark === null || !isWrittenFilm(film, note, mark)) return false;
-  return !note?.sizes || isOfSources(note, await Promise.all((film.sources ?? []).map(sizeOf)));
+  const { sources = [] } = film;
+  if (note?.sizes?.length !== sources.length) return true;
+  const areOwn = note.sizes.map(
+    (size, at) => !size || isOfSource(folders, sources[at] ?? '', size),
+  );
+  return (await Promise.all(areOwn)).every(Boolean);
 };
 
 /** The last copy of a film that was written and still lies there. */

@@ -1,7 +1,8 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
+import type { AskedFile } from '../../common/media/source.ts';
 import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
 import type { ShellWindow } from '../../shell/types.ts';
@@ -110,12 +111,18 @@ test('a cut shows the right camera at the right time, on the sound of the record
     isFilmThere(app.folders, { path: made.outPath, madeFor: [jobId] });
   expect([await isFilmOf('job_1'), await isFilmOf('job_2')]).toEqual([true, false]);
   // Of other files it is another film; one that is away tells nothing.
-  const isOf = (sources: string[]) =>
+  const isOf = (sources: AskedFile[]) =>
     isFilmThere(app.folders, { path: made.outPath, madeFor: ['job_1'], sources });
   const [a = '', b = '', r = ''] = localFiles;
   expect(await Promise.all([isOf([a, b, r]), isOf([a, '/gone.mp4', r]), isOf([b, b, r])])).toEqual([
     ...[true, true, false],
   ]);
+  // It stays theirs while another wedding's file lies there, and is another's where that was taken for it.
+  const { size: bytes } = statSync(a);
+  const own = [{ path: b, bytes }, b, r];
+  const others = [{ path: a, bytes: bytes + 1 }, b, r];
+  const away = [{ path: '/gone.mp4', bytes: bytes + 1 }, b, r];
+  expect(await Promise.all([own, others, away].map(isOf))).toEqual([true, false, false]);
   expect(page.pushed.at(-1)).toEqual([
     ...['zaze-hd-progress', { jobId: 'job_1', phase: 'done', pct: 100, outPath: made.outPath }],
   ]);

@@ -3,7 +3,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SourceFile, SourceMark } from '../../common/media/source.ts';
 import { publishFile } from '../files/publish.ts';
-import type { Run } from '../run.ts';
+import type { Folders } from '../run.ts';
 
 /**
  * Sources that their users exported anew, and wanted so: all films that know the old file take the new
@@ -39,7 +39,7 @@ const createNewVersions = (file: string) => {
 const memories = new Map<string, ReturnType<typeof createNewVersions>>();
 
 /** The one memory of a run's user-data folder. */
-export const newVersionsOf = ({ folders }: Pick<Run, 'folders'>) => {
+export const newVersionsOf = ({ folders }: { folders: Pick<Folders, 'userData'> }) => {
   const file = join(folders.userData, 'new-versions.json');
   const memory = memories.get(file) ?? createNewVersions(file);
   memories.set(file, memory);

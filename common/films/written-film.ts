@@ -1,3 +1,5 @@
+import type { AskedFile } from '../media/source.ts';
+
 /**
  * A finished film, as a record remembers it. Films are delivered, moved away, made anew and deleted, and
  * then another one is written to their path: the back-end notes which film it wrote where, and a file
@@ -8,7 +10,7 @@ export interface WrittenFilm {
   /** The ids of its project and of the job that it was made of, as far as its record tells them. */
   madeFor: string[];
   /** The files that it is made of, as its project has them now: of others it would have to be made anew. */
-  sources?: string[];
+  sources?: AskedFile[];
 }
 
 /** What is noted of a film when it is written. */
@@ -20,10 +22,6 @@ export interface FilmNote {
   /** How large the files were that it was made of, in their order. */
   sizes?: number[];
 }
-
-/** A file that is away tells nothing. */
-export const isOfSources = ({ sizes = [] }: Partial<FilmNote>, now: number[]): boolean =>
-  sizes.length !== now.length || sizes.every((size, at) => !size || !now[at] || size === now[at]);
 
 /** Of films that older versions wrote there is no note: their path must do. */
 export const isWrittenFilm = (

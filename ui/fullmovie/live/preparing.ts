@@ -49,7 +49,7 @@ export const createPreparing = ({ part, change, movie }: LiveHost): Preparing =>
   /** Its film is there, and is one of these files. */
   const hasFilm = async ({ moviePath, preparedFiles }: LiveChapterResult): Promise<boolean> => {
     if (!moviePath || !(await isOnline([moviePath]))) return false;
-    const sources = preparedFiles.map(({ path }) => path);
+    const sources = known(preparedFiles.map(({ path }) => path));
     const film = { path: moviePath, madeFor: [], sources };
     return (await desktopBridge()?.isFilmThere(film)) === true;
   };

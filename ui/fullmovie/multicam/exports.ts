@@ -209,7 +209,7 @@ export const createCutExports = (host: CutHost): CutExports => {
   /** Another cut's film may lie in the place of this one's by now. */
   const isThere = async (path: string | null, own = cut.getState()): Promise<boolean> => {
     if (path === null) return false;
-    const film = { path, madeFor: [cutJobId(own) ?? ''], sources: filesOfCut(own) };
+    const film = { path, madeFor: [cutJobId(own) ?? ''], sources: host.sources(filesOfCut(own)) };
     return (await desktopBridge()?.isFilmThere(film)) === true;
   };
 
