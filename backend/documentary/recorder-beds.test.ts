@@ -1,4 +1,12 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { alignRecorders } from '../../common/sound/align-recorders.ts';
@@ -75,6 +83,13 @@ test('a camera is heard from each recorder while that ran, on its own clock', as
   expect(unknown.report).toContainEqual(
     expect.objectContaining({ path: fresh.recorders[1], status: 'away' }),
   );
+  // Another wedding's card was copied there: none of its sound is theirs.
+  const sources = [a, b, speech].map((path) => ({ path, bytes: statSync(away(path)).size }));
+  for (const { path } of sources) copyFileSync(other, path);
+  const known = [...sources, { path: broken, bytes: 1 }];
+  const replaced = await call('documentary-recorders-prepare', { ...request, known });
+  expect(replaced.prepared).toEqual(prepared);
+  expect(replaced.report[0]).toMatchObject({ path: broken, status: 'away' });
   for (const file of [a, b, speech]) renameSync(away(file), file);
 
   // The whole day was moved.

@@ -8,11 +8,13 @@ import type {
 } from '../../common/bridge/recorders.ts';
 import type { PreparedRecorder, RecorderMatch } from '../../common/films/documentary.ts';
 import { mapTexts } from '../../common/map-texts.ts';
+import { isSource, type SourceFile } from '../../common/media/source.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
 import { probe } from '../media/probe-recording.ts';
+import { type CompareSource, createSourceLook } from '../media/source-look.ts';
 import { readVersion, type SourceVersion, whileUnchanged } from '../renders/sources.ts';
 import { createSlots } from '../tools/slots.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
@@ -55,6 +57,8 @@ interface Preparation {
   folder: string;
   sync: SyncThread;
   recorders: Heard[];
+  /** In whose places others of their names lie. */
+  replaced: Map<string, SourceFile>;
   /** What was prepared before, for these or other files. */
   known: () => KeptRow[];
 }
@@ -93,14 +97,30 @@ const findMoved = (rows: KeptRow[], recordings: Heard[]): StoredRow | null => {
   return null;
 };
 
-/** A file whose drive is away is the one that was heard there last. */
-const recognise = async (path: string, known: Preparation['known']): Promise<Heard> => {
+type Places = Pick<Preparation, 'replaced'>;
+
+const isAway = (path: string, { replaced }: Places): boolean =>
+  replaced.has(path) || !existsSync(path);
+
+const assertThere = (paths: string[], places: Places): void => {
+  const away = paths.find((path) => isAway(path, places));
+  if (away) throw new Error(`${basename(away)} is offline`);
+};
+
+/** A file that is away is the one that was heard there last. */
+const recognise = async (
+  path: string,
+  { known, replaced }: Pick<Preparation, 'known' | 'replaced'>,
+): Promise<Heard> => {
   try {
+    assertThere([path], { replaced });
     return heardAs(await readVersion(path));
   } catch (error) {
+    const own = replaced.get(path);
     const versions = known().flatMap(({ heard = [] }) => heard.map(({ version }) => version));
     const [last] = versions
       .filter((version) => version.path === path)
+      .filter(({ size }) => !own || isSource(own, { bytes: size }))
       .sort((a, b) => b.mtimeMs - a.mtimeMs);
     if (!last) throw error;
     return heardAs(last);
@@ -113,9 +133,9 @@ const recognise = async (path: string, known: Preparation['known']): Promise<Hea
  */
 const bedFor = async (
   { path: originalPath, name }: RecorderBedsRequest['files'][number],
-  { folder, sync, recorders, known }: Preparation,
+  { folder, sync, recorders, known, replaced }: Preparation,
 ): Promise<(StoredRow & { isNew?: boolean }) | null> => {
-  const camera = await recognise(originalPath, known);
+  const camera = await recognise(originalPath, { known, replaced });
   const heard = [camera, ...recorders];
   const versions = heard.map(({ fingerprint }) => fingerprint).join();
   const key = hashOf(`documentary-sync-v2-camera-bed\0${versions}`);
@@ -128,6 +148,7 @@ const bedFor = async (
     return moved;
   }
 
+  assertThere([originalPath], { replaced });
   const { hasVideo, hasAudio, duration } = await probe(originalPath);
   if (!hasVideo || !hasAudio) return null;
   const chosen = await sync('chooseMatches', await envelopeOf(folder, camera));
@@ -142,6 +163,10 @@ const bedFor = async (
       }),
     )
     .filter(({ start, end }) => end > start);
+  assertThere(
+    matches.map(({ recorder }) => recorder),
+    { replaced },
+  );
   const path = join(folder, `${key}.m4a`);
   if (matches.length > 0) await writeBed({ camera: originalPath, duration, matches }, path);
   const row =
@@ -155,28 +180,41 @@ const reasonOf = (error: unknown): string => (error as Error).message;
 /** The recorders that can be heard, in the order in which the engine numbers them. */
 const hearRecorders = async (
   files: string[],
-  { folder, sync, known }: Omit<Preparation, 'recorders'>,
+  { folder, sync, known, replaced }: Omit<Preparation, 'recorders'>,
 ): Promise<{ recorders: Heard[]; report: RecorderReport[] }> => {
   const recorders: Heard[] = [];
   const report: RecorderReport[] = [];
   for (const path of [...new Set(files)].sort()) {
     try {
-      const recorder = await recognise(path, known);
-      if (existsSync(path)) {
+      const recorder = await recognise(path, { known, replaced });
+      if (!isAway(path, { replaced })) {
         const { hasAudio, hasVideo, duration } = await probe(path);
         if (!hasAudio || hasVideo || !(duration > 0)) continue;
       }
       await sync('addReference', await envelopeOf(folder, recorder));
       recorders.push(recorder);
     } catch (error) {
-      const status = existsSync(path) ? 'unreadable-recorder' : 'away';
+      const status = isAway(path, { replaced }) ? 'away' : 'unreadable-recorder';
       report.push({ path, status, reason: reasonOf(error) });
     }
   }
   return { recorders, report };
 };
 
-const prepare = (folder: string, { files, recorders: asked }: RecorderBedsRequest) =>
+const findReplaced = async (
+  known: SourceFile[],
+  compare: CompareSource,
+): Promise<Map<string, SourceFile>> => {
+  const isOwn = await Promise.all(known.map((file) => compare(file).catch(() => null)));
+  const replaced = known.filter((_file, at) => isOwn[at] === false);
+  return new Map(replaced.map((file) => [file.path, file]));
+};
+
+const prepare = (
+  folder: string,
+  { files, recorders: asked, known: sources = [] }: RecorderBedsRequest,
+  compare: CompareSource,
+) =>
   withSyncThread(undefined, async (sync): Promise<RecorderBeds> => {
     await mkdir(join(folder, 'envelopes'), { recursive: true });
     let rows: KeptRow[] | null = null;
@@ -184,8 +222,10 @@ const prepare = (folder: string, { files, recorders: asked }: RecorderBedsReques
       rows ??= readRows(folder);
       return rows;
     };
-    const { recorders, report } = await hearRecorders(asked, { folder, sync, known });
-    const preparation = { folder, sync, recorders, known };
+    const replaced = await findReplaced(sources, compare);
+    const places = { folder, sync, known, replaced };
+    const { recorders, report } = await hearRecorders(asked, places);
+    const preparation = { ...places, recorders };
     const prepared: PreparedRecorder[] = [];
     for (const camera of recorders.length > 0 ? files : []) {
       const { path } = camera;
@@ -202,7 +242,7 @@ const prepare = (folder: string, { files, recorders: asked }: RecorderBedsReques
         } else report.push({ path, status: 'camera-audio' });
       } catch (error) {
         const needed = [path, ...recorders.map(({ version }) => version.path)];
-        const gone = needed.find((file) => !existsSync(file));
+        const gone = needed.find((file) => isAway(file, { replaced }));
         const status = gone ? 'away' : 'camera-audio';
         report.push({ path: gone ?? path, status, reason: reasonOf(error) });
       }
@@ -214,7 +254,11 @@ const prepare = (folder: string, { files, recorders: asked }: RecorderBedsReques
 /** Two preparations would write the same beds. */
 const oneByOne = createSlots(1);
 
-export const recorderBedChannels: Feature = ({ folders }) => ({
-  'documentary-recorders-prepare': (_caller, request) =>
-    oneByOne(() => prepare(join(folders.userData, 'documentary-recorders-v1'), request)),
-});
+export const recorderBedChannels: Feature = ({ folders }) => {
+  const folder = join(folders.userData, 'documentary-recorders-v1');
+  const compare = createSourceLook({ folders });
+  return {
+    'documentary-recorders-prepare': (_caller, request) =>
+      oneByOne(() => prepare(folder, request, compare)),
+  };
+};

@@ -1,4 +1,5 @@
 import type { PreparedRecorder, RecorderMatch } from '../films/documentary.ts';
+import type { SourceFile } from '../media/source.ts';
 import { request } from './define.ts';
 import type { Failure } from './failure.ts';
 
@@ -24,6 +25,8 @@ export interface RecorderReport {
 export interface RecorderBedsRequest {
   files: { path: string; name: string }[];
   recorders: string[];
+  /** What is noted of them all: what lies in the place of one counts as away. */
+  known?: SourceFile[];
 }
 
 export interface RecorderBeds {

@@ -1,3 +1,4 @@
+import type { SourceMark } from '../media/source.ts';
 import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from '../shape.ts';
 import type {
   BoardEdits,
@@ -184,6 +185,8 @@ const lastFilm = recordOf<FilmBoard>(
   ['review', 'drafts', 'boardEdits'],
 );
 
+export const sources = mapOf(recordOf<SourceMark>({ bytes: number, duration: number }));
+
 /** A highlights film, whichever version stored it. */
 export const flowShape = recordOf<StoredFlow>({
   projectId: text,
@@ -197,6 +200,7 @@ export const flowShape = recordOf<StoredFlow>({
   songAnalysis: analysis,
   musicBed: anyRecord,
   files: footage,
+  sources,
   fpsSkippedFiles: footage,
   submittedFiles: footage,
   footageMode: text,

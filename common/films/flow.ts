@@ -1,3 +1,4 @@
+import type { SourceNotes } from '../media/source.ts';
 import type { BoardEdits } from './board-edits.ts';
 import type { FootageFile } from './footage.ts';
 import type {
@@ -39,6 +40,8 @@ export interface FlowState {
   songAnalyses: Record<string, SongAnalysis>;
   musicBed: MusicBed | null;
   files: FootageFile[];
+  /** What its recorders are known by, and clips that it was made of and has no more. */
+  sources?: SourceNotes;
   /** Left out because their frame rate could not be read. */
   fpsSkippedFiles: FootageFile[];
   footageMode: string;

@@ -1,6 +1,5 @@
-import { flowShape, footage, sections, texts } from '../films/flow-shape.ts';
+import { flowShape, footage, sections, sources, texts } from '../films/flow-shape.ts';
 import type { MadeFilm, MadeSong } from '../films/made-film.ts';
-import type { SourceMark } from '../media/source.ts';
 import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from '../shape.ts';
 import type {
   ChapterResult,
@@ -109,8 +108,6 @@ const chapters = listOf(
     ['id'],
   ),
 );
-
-const sources = mapOf(recordOf<SourceMark>({ bytes: number, duration: number }));
 
 const movie = recordOf<StoredMovie>({
   sources,

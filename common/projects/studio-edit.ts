@@ -1,5 +1,6 @@
-import type { SourceMark, SourceNotes } from '../media/source.ts';
-import { flag, listOf, mapOf, number, recordOf, text } from '../shape.ts';
+import { sources } from '../films/flow-shape.ts';
+import type { SourceNotes } from '../media/source.ts';
+import { flag, listOf, number, recordOf, text } from '../shape.ts';
 
 /** A film as it was left in the Studio; each of a project's films has a file of its own. */
 
@@ -67,7 +68,7 @@ export const isSoundEdit = recordOf<StoredEdit>(
       ),
     ),
     volume: number,
-    sources: mapOf(recordOf<SourceMark>({ bytes: number, duration: number })),
+    sources,
   },
   ['clips'],
 );

@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SpokenMap } from '../../common/films/sound-map.ts';
-import { withNotes } from '../../common/media/source.ts';
 import { documentaryItemFiles } from '../documentary/model/edit.ts';
 import type { FirstRound } from '../film/first-round.ts';
+import { filmSources } from '../film/model/film-sources.ts';
 import type { KnownRates } from '../film/model/frame-rate-gate.ts';
 import type { Bed } from '../film/music-bed.ts';
 import type { ShotFeedbackQueue } from '../film/queues/shot-feedback-queue.ts';
@@ -182,7 +182,7 @@ export const createBoard = (parts: Parts): Board => {
         const { source, documentary: speeches } = shown.getState();
         const heard = speeches?.items.flatMap(documentaryItemFiles) ?? [];
         const paths = [...source.files.values()].map(({ path }) => path);
-        return withNotes([...paths, ...heard], film.getState().files);
+        return filmSources(film.getState(), [...paths, ...heard]);
       };
       const stops = [
         followShortcuts({ ...changes, monitor, notice, canvas }),

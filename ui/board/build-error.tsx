@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { useStore } from 'zustand';
 import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
-import { withNotes } from '../../common/media/source.ts';
+import { filmSources } from '../film/model/film-sources.ts';
 import { Button, IconButton } from '../kit/controls.tsx';
 import { RelinkButton } from '../media/relink-button.tsx';
 import { useBoard, useFilm } from './context.ts';
@@ -12,7 +12,7 @@ export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => vo
   const { build } = useBoard();
   const error = useStore(build.state, (state) => state.error);
   const lost = useLostFiles();
-  const files = useFilm((film) => film.files);
+  const film = useFilm((state) => state);
   if (!error) return null;
   const adjust = () => {
     build.dismissError();
@@ -24,7 +24,7 @@ export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => vo
         <p>
           {error.message}{' '}
           <RelinkButton
-            files={error.message === SOURCES_AWAY ? lost : withNotes(error.files ?? [], files)}
+            files={error.message === SOURCES_AWAY ? lost : filmSources(film, error.files ?? [])}
           />
         </p>
         {error.detail && <small>{error.detail}</small>}

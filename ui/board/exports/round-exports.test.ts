@@ -112,6 +112,25 @@ test('each editor is asked for the round as it was cut', async () => {
   ]);
 });
 
+test('no timeline shows another wedding’s clips that lie in the places of a film’s own', async () => {
+  const asked = answering(opened);
+  const board = open();
+  Object.assign(window.desktopBridge ?? {}, {
+    resolveMediaPaths: async (paths: string[]) =>
+      paths.map((path) => ({
+        path,
+        exists: false,
+        ...(path === '/day/A1.mp4' && { isOther: true }),
+      })),
+    checkFilesExist: async (paths: string[]) => paths.map((path) => path !== '/day/A1.mp4'),
+  });
+  await openRoundInResolve(board, round);
+  expect([asked, failures()]).toEqual([
+    [],
+    [expect.stringContaining('Resolve open failed. 1 file is offline: A1.mp4')],
+  ]);
+});
+
 const waiting = async (): Promise<EditorOpenResult> => ({ ok: true, manual: true, file: '/a.xml' });
 const failing = async (): Promise<EditorOpenResult> => ({ ok: false, error: 'The disk is full' });
 const broken = () => Promise.reject(new Error('Not offered'));

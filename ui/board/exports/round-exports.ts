@@ -1,9 +1,11 @@
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
-import { type SourceFile, withNotes } from '../../../common/media/source.ts';
+import type { SourceFile } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { songsOfRound } from '../../film/model/songs-of-round.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
+import { findReplaced } from '../../media/offline-files.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { takeBackFailure, tellFailure } from '../../projects/results/failed-exports.ts';
 import { fileManager } from '../../shared/file-manager.ts';
@@ -60,10 +62,9 @@ const originalsOf = ({ film }: ExportingBoard, round: DraftRound): SourceFile[] 
     path,
     ...(recorderSync?.matches ?? []).map(({ recorder }) => recorder),
   ]);
-  const { files: footage, made } = film.getState();
   const songs = songsOfRound(round, film.getState()).map(({ path }) => path);
   const files = [...picks.map(({ file }) => file), ...speech, ...songs, music ?? ''];
-  return withNotes([...new Set(files.filter(Boolean))], [...footage, ...(made?.files ?? [])]);
+  return filmSources(film.getState(), files.filter(Boolean));
 };
 
 const report = async (
@@ -76,9 +77,12 @@ const report = async (
   const told = { name: deliveryNameOf(round, roundProject(board)), failure };
   takeBackFailure(told);
   const end = notice.wait(texts.opening);
-  const result = await open()?.catch(() => null);
+  const originals = originalsOf(board, round);
+  // An editor would show the other wedding.
+  const isTheirs = (await findReplaced(originals)).size === 0;
+  const result = isTheirs ? await open()?.catch(() => null) : null;
   if (result?.ok) notice.say(result.opened ? texts.opened : texts.waiting);
-  else await tellFailure({ ...told, reason: result?.error, files: originalsOf(board, round) });
+  else await tellFailure({ ...told, reason: result?.error, files: originals });
   end();
 };
 

@@ -9,9 +9,9 @@ import type { FilmSpeech } from '../../../common/films/made-of.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
 import { workspaceSnapshot } from '../../../common/films/workspace-snapshot.ts';
-import { withNotes } from '../../../common/media/source.ts';
 import { speechFiles } from '../../documentary/model/build-input.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
 import { speechOfBoard } from '../../film/model/round-speech.ts';
 import type { Bed } from '../../film/music-bed.ts';
@@ -211,9 +211,10 @@ export const createBuild = (parts: BuildParts): Build => {
 
   /** Whoever renders them looks for their paths alone, where another wedding's may lie. */
   const assertOwnClips = async (picks: RoundPick[]): Promise<void> => {
-    const { files, made } = film.getState();
-    const paths = [...new Set(picks.map(({ file }) => file))];
-    const sources = withNotes(paths, files, made?.files ?? []);
+    const sources = filmSources(
+      film.getState(),
+      picks.map(({ file }) => file),
+    );
     const replaced = await findReplaced(sources, LONGEST_LOOK_MS);
     if (replaced.size > 0) throw new Error(SOURCES_AWAY);
   };

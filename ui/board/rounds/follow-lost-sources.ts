@@ -1,5 +1,6 @@
 import { SOURCES_AWAY } from '../../../common/bridge/renders.ts';
 import { type FirstRound, isFirstRoundPending } from '../../film/first-round.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { watchOfflineFiles } from '../../media/offline-files.ts';
 import { whileAway } from '../../media/while-away.ts';
@@ -40,7 +41,7 @@ export const followLostSources = ({ film, firstRound, build }: Parts): (() => vo
     if (error !== told && error?.files?.length)
       whileAway({
         of: film,
-        files: error.files,
+        files: filmSources(film.getState(), error.files),
         isTold: () => build.state.getState().error === error,
         takeBack: goOn,
       });

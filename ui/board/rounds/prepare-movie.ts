@@ -1,9 +1,9 @@
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { Song } from '../../../common/films/songs.ts';
-import { withNotes } from '../../../common/media/source.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { rebuildRequest } from '../../documentary/model/build-input.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { songsOfRound } from '../../film/model/songs-of-round.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
@@ -122,9 +122,9 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePre
     if (!round) return { ok: false, error: 'No saved edit is available.' };
     if (!round.songPath && songs && !songs[0]?.path) return { ok: false, error: SONG_UNKNOWN };
     const songPath = round.songPath ?? (await mix(songs));
-    const paths = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
-    const { files, made } = film.getState();
-    const sources = withNotes(paths, [...files, ...(made?.files ?? [])]);
+    const cut = round.picks.map(({ file }) => file);
+    const spoken = round.documentary?.plan?.clips.map(({ path }) => path) ?? [];
+    const sources = filmSources(film.getState(), [songPath, ...cut, ...spoken]);
     if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
       return { ok: false, error: 'Connect the source drive to play or export this film.' };
     try {

@@ -1,7 +1,7 @@
 import { type SyntheticEvent, useEffect, useEffectEvent, useState } from 'react';
 import type { DraftRound } from '../../../common/films/rounds.ts';
-import { withNotes } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { Button } from '../../kit/controls.tsx';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
 import { whileAnyAway } from '../../media/while-away.ts';
@@ -27,7 +27,7 @@ const LostFilm = ({ round, onFound }: { round: DraftRound; onFound: () => void }
   }, [error, prepareMovie]);
   const waitForSources = useEffectEvent((isTold: () => boolean) => {
     const paths = [round.songPath ?? '', ...round.picks.map(({ file }) => file)].filter(Boolean);
-    const files = withNotes(paths, board.film.getState().files);
+    const files = filmSources(board.film.getState(), paths);
     void whileAnyAway({ of: board, files, isTold, takeBack: () => setError('') });
   });
   useEffect(() => {

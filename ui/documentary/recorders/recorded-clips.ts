@@ -1,17 +1,25 @@
 import type { PreparedRecorder, SpeechClip } from '../../../common/films/documentary.ts';
+import type { SourceFile } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { FilesOffline } from '../../media/missing-files.ts';
 import { baseName } from '../../shared/base-name.ts';
+
+/** Files as their film knows them. */
+export type KnownFiles = (paths: string[]) => SourceFile[];
 
 /** The recorders' sound for these speeches, without the service: which words a film has is settled. */
 export const findRecordings = async (
   clips: SpeechClip[],
   recorders: string[],
+  known: KnownFiles,
 ): Promise<PreparedRecorder[]> => {
   if (recorders.length === 0) return [];
   const paths = [...new Set(clips.map(({ path }) => path))];
   const files = paths.map((path) => ({ path, name: baseName(path) }));
-  const beds = await desktopBridge()?.documentaryRecordersPrepare({ files, recorders });
+  const beds = await desktopBridge()?.documentaryRecordersPrepare({
+    ...{ files, recorders },
+    known: known([...paths, ...recorders]),
+  });
   const { prepared = [], report = [] } = beds ?? {};
   const away = report.filter(({ status }) => status === 'away').map(({ path }) => path);
   if (away.length > 0) throw new FilesOffline(away, paths);

@@ -1,11 +1,13 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
 import type { RecorderTranscripts } from '../../../common/films/sound-map.ts';
+import { withNotes } from '../../../common/media/source.ts';
 import { watchOfflineFiles } from '../../media/offline-files.ts';
 import { createOutageEnds } from '../../service/outage.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { RecorderStatus } from '../model/sound-gate.ts';
 import { inThreeTries } from '../requests/three-tries.ts';
+import type { KnownFiles } from './recorded-clips.ts';
 import { type HeardRecorders, prepareRecorderTranscripts, withoutCameras } from './transcripts.ts';
 
 /** For what the recorders are heard. */
@@ -54,7 +56,9 @@ const recordersKey = ({ recorders }: RecorderInputs): string =>
 const runKey = (inputs: RecorderInputs): string =>
   JSON.stringify([recordersKey(inputs), inputs.files.map(({ path }) => path).sort()]);
 
-export const createDocumentaryRecorders = (): DocumentaryRecorders => {
+export const createDocumentaryRecorders = (
+  known: KnownFiles = (paths) => withNotes(paths),
+): DocumentaryRecorders => {
   const outageEnds = createOutageEnds();
   const state = createStore<RecorderState>(() => IDLE);
   const runs = createRuns();
@@ -81,7 +85,10 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
     const recorders = own.for.recorders.toSorted();
     const shared =
       recorderPrepareRuns.get(key) ??
-      inThreeTries(() => prepareRecorderTranscripts(files, recorders));
+      inThreeTries(() => {
+        const paths = [...files.map(({ path }) => path), ...recorders];
+        return prepareRecorderTranscripts({ files, recorders, known: known(paths) });
+      });
     recorderPrepareRuns.set(key, shared);
     const heard = await shared.catch(() => null);
     const missing = heard?.away ?? [];
@@ -100,7 +107,7 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
 
   const waitFor = (missing: string[]): void => {
     stopWaiting = watchOfflineFiles(
-      () => missing,
+      () => known(missing),
       ({ size }) => size < missing.length && retry(),
       new Set(missing),
     );

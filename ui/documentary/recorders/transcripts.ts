@@ -40,10 +40,10 @@ export interface HeardRecorders {
 }
 
 export const prepareRecorderTranscripts = async (
-  files: RecorderBedsRequest['files'],
-  recorders: string[],
+  request: RecorderBedsRequest,
 ): Promise<HeardRecorders> => {
-  const beds = await desktopBridge()?.documentaryRecordersPrepare({ files, recorders });
+  const { recorders } = request;
+  const beds = await desktopBridge()?.documentaryRecordersPrepare(request);
   const { prepared: origins = [], report = [] } = beds ?? {};
   const away = report.filter(({ status }) => status === 'away').map(({ path }) => path);
   if (origins.length === 0 || away.some((path) => recorders.includes(path)))

@@ -23,6 +23,7 @@ import { requestDocumentary } from '../../documentary/requests/request-documenta
 import { uploadDocumentaryFilm } from '../../documentary/requests/upload-film.ts';
 import { type ScriptStore, speechOf } from '../../documentary/stored-script.ts';
 import { isFirstRoundPending } from '../../film/first-round.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { writtenPlan } from '../../film/model/round-speech.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { FilesOffline, missingFiles } from '../../media/missing-files.ts';
@@ -71,6 +72,7 @@ const recordersAreHeard = ({ state }: SpeechSound['recorders']): Promise<void> =
 export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
   const { film, script, sound, error, preferences, hear } = parts;
   let asked: FilmSpeech | null = null;
+  const known = (paths: string[]) => filmSources(film.getState(), paths);
 
   /** Since the script was last open, recorders may have been chosen or removed. */
   const followRecorders = async (say: Say): Promise<void> => {
@@ -85,7 +87,7 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
     const recordings =
       status === 'done' && !areLost
         ? (result?._origins ?? [])
-        : await findRecordings(plan.clips, recorders);
+        : await findRecordings(plan.clips, recorders, known);
     script.change(({ plan }) => ({
       plan: plan && { ...plan, recorders, clips: heardBy(plan.clips, recordings) },
     }));
@@ -166,7 +168,7 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
         { prepareBroll: bridge.documentaryBrollPrepare, selectBroll },
       );
       // The film would be made without its speech, for want of a song that lies on another drive.
-      const away = await missingFiles(speechFiles(request));
+      const away = await missingFiles(known(speechFiles(request)));
       if (away.length > 0) throw new FilesOffline(away);
       return request;
     },

@@ -46,7 +46,9 @@ beforeEach(() => {
     return path === '/documentary/result/choice' ? service.broll : undefined;
   };
 });
+const opened: (() => void)[] = [];
 afterEach(() => {
+  for (const close of opened.splice(0)) close();
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
@@ -87,6 +89,7 @@ const openFilm = (changes: Partial<FlowState> = {}, kept = new Map<string, strin
     preferences: createPreferences({ ...memoryKeeper(), key: 'wishes' }),
   });
   const close = documentary.follow();
+  opened.push(close);
   /** As the script editor does. */
   const write = (plan: DocumentaryPlan) => {
     documentary.script.change(() => ({ plan }));
@@ -312,6 +315,35 @@ test('a round is heard by the recorders of now, also where its script was not op
   gone.clear();
   documentary.script.change(() => ({ recorders: [] }));
   expect(await heardIn()).toEqual([undefined]);
+});
+
+test('another wedding’s recorder in the place of a film’s own is not heard until it is chosen', async () => {
+  const lying = 8;
+  const isOwn = (mark?: { bytes?: number } | null) => (mark?.bytes ?? lying) === lying;
+  page.bridge.resolveMediaPaths = async (paths, marks) =>
+    paths.map((path, at) => ({
+      ...{ path, exists: isOwn(marks?.[at]) },
+      ...(isOwn(marks?.[at]) ? { bytes: lying } : { isOther: true }),
+    }));
+  page.bridge.documentaryRecordersPrepare = async ({ recorders, known }) => {
+    const away = recorders.filter((path) => !isOwn(known?.find((file) => file.path === path)));
+    return { prepared: [], report: away.map((path) => ({ path, status: 'away' })) };
+  };
+  const night = '/night.wav';
+  const { film, documentary } = openFilm();
+  const { script, sound } = documentary;
+  const heard = async () => {
+    sound.recorders.start();
+    await vi.advanceTimersByTimeAsync(5000);
+    return [sound.recorders.state.getState().status, film.getState().sources];
+  };
+  await settle();
+  script.change(() => ({ types: ['Speeches'], recorders: [night] }));
+  film.setState({ sources: { [night]: { bytes: 7 } } });
+  expect(await heard()).toEqual(['away', { [night]: { bytes: 7 } }]);
+  script.change(() => ({ recorders: [] }));
+  script.change(() => ({ recorders: [night] }));
+  expect(await heard()).toEqual(['done', { [night]: { bytes: lying } }]);
 });
 
 test('a round is not made without its speech because a song lies on a drive that is away', async () => {

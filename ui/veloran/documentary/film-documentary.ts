@@ -16,6 +16,7 @@ import {
 } from '../../documentary/stored-script.ts';
 import { findFilesBeside } from '../../film/files-beside.ts';
 import { scriptKey } from '../../film/keys.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { filesBesideFootage, followFiles } from '../../film/model/moved-files.ts';
 import { speechOfBoard, writtenPlan } from '../../film/model/round-speech.ts';
 import type { FilmPlace } from '../../film/place.ts';
@@ -29,6 +30,7 @@ import type { Preferences } from '../flow/preferences.ts';
 import type { Footage } from '../footage/footage.ts';
 import type { SoundScan } from '../scans/scans.ts';
 import { createDocumentaryBuilds } from './builds.ts';
+import { followNotedSources } from './noted-sources.ts';
 import { type FollowedSpeech, followRoundSpeech } from './round-speech.ts';
 import { createSpeechSound, type SpeechSound } from './speech-sound.ts';
 
@@ -139,7 +141,8 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       const wereHeard = sound.recorders.state.getState().status !== 'idle';
       const { music, recorders } = script.state.getState();
       const others = filesBesideFootage(film.getState());
-      const found = await findFilesBeside([music, ...recorders, ...others], moved);
+      const paths = [music, ...recorders, ...others];
+      const found = await findFilesBeside(filmSources(film.getState(), paths), moved);
       if (found.size === 0) return;
       footage.moveFiles(found);
       if (wereHeard) sound.recorders.start();
@@ -159,7 +162,10 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       script.load().catch(() => {});
       // What stood in the way of the last film, such as a recorder that was away, may do so no more.
       const stopListening = sound.recorders.state.subscribe(() => error.setState(''));
-      const stops = [sound.follow(), followRoundSpeech({ ...parts, script })];
+      const stops = [
+        sound.follow(),
+        ...[followRoundSpeech, followNotedSources].map((follow) => follow({ ...parts, script })),
+      ];
       return () => {
         stopListening();
         for (const stop of stops) stop();

@@ -22,6 +22,7 @@ import {
   type SoundStatus,
 } from '../../documentary/script/model/status.ts';
 import { ownPlan, type ScriptStore } from '../../documentary/stored-script.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
@@ -64,7 +65,7 @@ interface ScriptNews {
 
 export const createSpeechSound = ({ film, footage, script, isOffered }: Parts): SpeechSound => {
   const availability = createDocumentaryAvailability();
-  const recorders = createDocumentaryRecorders();
+  const recorders = createDocumentaryRecorders((paths) => filmSources(film.getState(), paths));
   const news = createStore<ScriptNews>(() => ({ status: 'idle', signature: '', type: undefined }));
   let lookAgain = () => {};
   const merge = memoLast(mergeRecorderTranscripts<SpokenMap | null>);

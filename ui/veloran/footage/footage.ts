@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { followFilesBeside } from '../../film/files-beside.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { followFiles } from '../../film/model/moved-files.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { grantClaims } from '../../media/claims.ts';
@@ -119,7 +120,7 @@ export const createFootage = (
   /** Wherever its user has looked for them. */
   const takeRelinked = (news: Relinked): void => {
     const { files } = film.getState();
-    const moved = movedFor(files, news);
+    const moved = movedFor(filmSources(film.getState(), [...news.moved.keys()]), news);
     const now = mapSame(files, (file) => {
       const path = moved.get(file.path);
       return path ? { ...file, path } : file;

@@ -6,6 +6,7 @@ import type { WithoutSpeech } from '../../documentary/model/film-sound.ts';
 import { waitingClips } from '../../documentary/script/model/lists.ts';
 import type { Script } from '../../documentary/script/script.ts';
 import { ownPlan } from '../../documentary/stored-script.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
 import { Notice } from '../../kit/notice.tsx';
 import { RelinkButton } from '../../media/relink-button.tsx';
@@ -117,12 +118,13 @@ const WithoutSpeechNotice = () => {
   const isUnselected = useStore(script.state, (stored) => ownPlan(stored)?.clips.length === 0);
   const type = useStore(script.state, ({ types }) => types[0]);
   const away = useStore(sound.recorders.state, (recorders) => recorders.away);
+  const film = useFilm((state) => state);
   if (away.length > 0)
     return (
       <Notice>
         {away.map(baseName).join(', ')} {away.length === 1 ? 'is' : 'are'} offline. Connect the
         drive with the recordings, or remove them on the Footage step.{' '}
-        <RelinkButton files={away.map((path) => ({ path }))} />
+        <RelinkButton files={filmSources(film, away)} />
       </Notice>
     );
   if (on && !without && isUnselected)

@@ -1,0 +1,18 @@
+import type { FlowState } from '../../../common/films/flow.ts';
+import {
+  notedFiles,
+  type SourceFile,
+  songSource,
+  withNotes,
+} from '../../../common/media/source.ts';
+
+type Film = Pick<FlowState, 'files' | 'made' | 'songs' | 'sources'>;
+
+/** Files of a film, which it may call by their paths alone, with what is noted of them. */
+export const filmSources = (
+  { files, made, songs, sources }: Film,
+  paths: readonly string[],
+): SourceFile[] => {
+  const allSongs = [...songs, ...(made?.songs ?? [])].map(songSource);
+  return withNotes([...new Set(paths)], notedFiles(sources), made?.files ?? [], files, allSongs);
+};
