@@ -38,6 +38,8 @@ export interface Movie {
   cutting?: string;
   /** Its outro is made once more, and something that this needs may have been away meanwhile. */
   remaking?: 'alone' | 'cut off';
+  /** Of each film that the outro had before: the colours that may be in it, the last one at the end. */
+  earlierOutros: number[][];
   /** By the names of chapters, the colours that may be in their films. */
   colours: Record<string, number[]>;
 }
@@ -199,7 +201,7 @@ export const saveCouples = async (desk: Desk): Promise<Movie[]> => {
     const id = `zaze_${index}`;
     return {
       ...{ id, name, firstClip, folder: id, isDone: false },
-      spare: clipsFor('spare', firstClip),
+      ...{ spare: clipsFor('spare', firstClip), earlierOutros: [] },
       chapters: [
         { name: 'Ceremony Multicam', contents: '2 files' },
         { name: `Evening of ${name}`, contents: `${CLIPS.evening} files` },

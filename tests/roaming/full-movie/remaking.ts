@@ -1,7 +1,10 @@
+import { strict as assert } from 'node:assert';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
-import type { Action } from '../engine.ts';
+import { type Action, expectMadeRight } from '../engine.ts';
 import { addRecorder, liveNames, recorderIn, speechOf } from './chapters.ts';
+import { newFilm, seeFilm } from './films.ts';
 import type { Known, World } from './movies.ts';
 import {
   canExport,
@@ -14,6 +17,7 @@ import {
   openOf,
   openOther,
   setOpen,
+  showProjects,
 } from './page.ts';
 import { CLIPS, clipsFor, fileOfClip } from './recordings.ts';
 
@@ -128,6 +132,7 @@ export const remakingActions: Action<Known>[] = [
       // Its files are shown already if it was begun before, and something was away.
       await renew.or(add).first().waitFor();
       if (await renew.isVisible()) await renew.click();
+      movie.earlierOutros.push([...(movie.colours[name] ?? [])]);
       const [clip = -1] = movie.spare.splice(0, 1);
       const isExchanged = (movie.colours[name]?.length ?? 0) > CLIPS.outro;
       if (isExchanged) movie.spare.push(await takeOut(world, card, name));
@@ -147,6 +152,42 @@ export const remakingActions: Action<Known>[] = [
       await generate(world, !goesOn);
       if (goesOn) movie.remaking = 'alone';
       return `${movie.name}: ${goesOn ? 'began to make' : 'made'} ${name} again`;
+    },
+  },
+  {
+    name: 'Open the film that the outro had before',
+    isPossible: async (world) =>
+      !world.desk.isCutOff() &&
+      (await canExport(world)) &&
+      openOf(world).earlierOutros.length > 0 &&
+      openOf(world).remaking === undefined &&
+      isFree(world),
+    act: async (world) => {
+      const { desk } = world;
+      const movie = openOf(world);
+      await showProjects(world);
+      await desk.page.getByRole('tab', { name: /^Highlights/ }).click();
+      await desk
+        .button(new RegExp(`^Open project ${movie.name} · `))
+        .first()
+        .click();
+      const film = newFilm(world);
+      desk.stage.choose(film);
+      await desk.button('EXPORT').click();
+      await desk.until(() => existsSync(film), 'the earlier film');
+      const { shots } = await seeFilm(film, world);
+      const seen = shots.map(({ clip }) => clip);
+      const before = movie.earlierOutros.at(-1) ?? [];
+      await expectMadeRight(() => {
+        assert.ok(seen.length > 0, 'An earlier film has its shots');
+        assert.deepEqual(
+          seen.filter((clip) => !before.includes(clip)),
+          [],
+          'No other clips',
+        );
+      });
+      await openMovie(world, movie);
+      return `${movie.name}: its outro was made of ${seen.join(', ')} before`;
     },
   },
   {
