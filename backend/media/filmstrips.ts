@@ -14,7 +14,12 @@ import {
   thumbnailScale,
 } from './picture-jobs.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
-import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
+import {
+  filmstripCachePath,
+  forgetOthersPictures,
+  notePictures,
+  thumbnailCacheOf,
+} from './thumbnail-cache.ts';
 
 const UNKNOWN_DURATION = 10;
 /** A sheet needs the whole film decoded, which an old computer does no faster than it plays. */
@@ -96,10 +101,12 @@ export const filmstripChannels: Feature = (app) => {
   ): Promise<FilmstripMeta> => {
     const folder = filmstripCachePath(filePath, null, cache);
     const metaPath = join(folder, 'meta.json');
+    await forgetOthersPictures(filePath, cache);
     const known = await readMeta(metaPath);
     if (known) return known;
     const duration =
       given && given > 0 ? given : (await probeMediaDurationSeconds(filePath)) || UNKNOWN_DURATION;
+    await notePictures(filePath, folder);
     const meta = await build(filePath, clipId, folder, duration);
     await publishFile(metaPath, (work) => writeFile(work, JSON.stringify(meta)));
     push(app.mainWindow()?.page, 'filmstrip-ready', { clipId, meta });

@@ -6,7 +6,9 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { createServer } from 'node:http';
@@ -114,9 +116,16 @@ test('a new recording under an old name gets its own poster', async () => {
   expect(await poster(card)).toBe(path);
   expect(readFileSync(path)).not.toEqual(before);
 
-  // Put there while the page that shows it is open.
-  copyFileSync(upright, card);
-  expect(readFileSync((await poster(card)) ?? '')).toEqual(before);
+  // Put there while the page that shows it is open, and filmed long before the first was added.
+  const copyAsFilmed = async (film: string) => {
+    copyFileSync(film, card);
+    utimesSync(card, 1000, 1000);
+    return readFileSync((await poster(card)) ?? '');
+  };
+  expect(await copyAsFilmed(upright)).toEqual(before);
+  // Older versions did not tell whose pictures they had made.
+  rmSync(join(dirname(path), 'source.txt'));
+  expect(await copyAsFilmed(clip)).not.toEqual(before);
 });
 
 test('what holds no picture has no poster', async () => {
@@ -151,17 +160,20 @@ test('an address is never taken for a file', async () => {
   expect(asked).toBe(0);
 });
 
+const picturesIn = (cached: string): string[] =>
+  readdirSync(cached).filter((name) => name.endsWith('.jpg'));
+
 test('quitting while a poster is made leaves nothing broken behind', async () => {
   const film = await makeMedia(folder, 'quit.mp4', ...video(1));
   const cached = filmstripCachePath(film, null, cache);
   const script = 'for last; do :; done; echo half > "$last"; exec sleep 600';
   await withScriptedFFmpeg(folder, script, async () => {
     const making = poster(film);
-    await vi.waitFor(() => expect(readdirSync(cached)).toHaveLength(1));
+    await vi.waitFor(() => expect(picturesIn(cached)).toHaveLength(1));
     killAllChildren();
     expect(await making).toBeNull();
   });
-  expect(readdirSync(cached)).toEqual([]);
+  expect(picturesIn(cached)).toEqual([]);
   writeFileSync(join(cached, 'poster.jpg'), '');
   expect(statSync((await poster(film)) ?? '').size).toBeGreaterThan(1000);
 });
@@ -223,7 +235,7 @@ test('a batch of posters is only for the native decoder and for films not turned
       { clipId: clip, posterPath: posterOf(clip), success: true },
     ],
   });
-  expect(readdirSync(dirname(posterOf(dark)))).toEqual([]);
+  expect(picturesIn(dirname(posterOf(dark)))).toEqual([]);
   const turned = [{ filePath: clip, clipId: 'c', rotation: 0 }];
   expect(await native('generate-posters-batch', { files: turned })).toEqual({ useFallback: true });
   expect(await call('generate-posters-batch', { files })).toEqual({ useFallback: true });

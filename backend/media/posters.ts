@@ -1,4 +1,4 @@
-import { mkdir, readFile, rename, rm } from 'node:fs/promises';
+import { readFile, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import type { HandRotation, PosterBatch, PosterFile } from '../../common/bridge/media.ts';
 import type { Application } from '../application.ts';
@@ -16,7 +16,12 @@ import {
   FILMSTRIP_THUMB_W,
   thumbnailScale,
 } from './picture-jobs.ts';
-import { filmstripCachePath, forgetOlderPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
+import {
+  filmstripCachePath,
+  forgetOthersPictures,
+  notePictures,
+  thumbnailCacheOf,
+} from './thumbnail-cache.ts';
 
 /** A frame from inside a film that is smaller than this is taken for black or broken. */
 const NEAR_BLACK_BYTES = 4096;
@@ -87,6 +92,7 @@ export const posterChannels = (
   const makePoster = async (request: PosterRequest): Promise<void> => {
     const poster = posterOf(request);
     if (await isMade(poster)) return;
+    await notePictures(request.filePath, dirname(poster));
     const isPlainStart = basename(poster) === START && (request.rotation ?? null) === null;
     if (isPlainStart && (await extractNatively(request.filePath, poster))) return;
     await publishFile(poster, async (work) => {
@@ -99,7 +105,7 @@ export const posterChannels = (
     try {
       const posterPath = posterOf(request);
       cache.touch(posterPath);
-      await forgetOlderPictures(request.filePath, cache);
+      await forgetOthersPictures(request.filePath, cache);
       if (await isMade(posterPath)) return { posterPath };
       await enqueueFilmstrip(() => makePoster(request)).catch(() => {});
       return (await sizeOf(posterPath)) ? { posterPath } : null;
@@ -114,10 +120,12 @@ export const posterChannels = (
       const outputPath = workPath(posterPath);
       return { clipId, posterPath, inputPath: filePath, outputPath };
     });
+    for (const { filePath } of files) await forgetOthersPictures(filePath, cache);
     const sizes = await Promise.all(posters.map(({ posterPath }) => sizeOf(posterPath)));
     const cached = posters.filter((_poster, index) => sizes[index]);
     const missing = posters.filter((_poster, index) => !sizes[index]);
-    for (const { posterPath } of missing) await mkdir(dirname(posterPath), { recursive: true });
+    for (const { posterPath, inputPath } of missing)
+      await notePictures(inputPath, dirname(posterPath)).catch(() => {});
     const verdicts = missing.length
       ? await native.extractThumbnailBatch(
           missing.map(({ inputPath, outputPath }) => ({ inputPath, outputPath })),

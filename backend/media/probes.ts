@@ -9,7 +9,7 @@ import { type AskClip, clipFactsOf } from './clip-facts.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
 import { extensionOf } from './serve-safe.ts';
-import { forgetOlderPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
+import { forgetOthersPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 const PARALLEL_PROBES = 8;
 const MP4_FAMILY = new Set(['mp4', 'mov', 'm4v']);
@@ -85,7 +85,7 @@ export const probeChannels: Feature = (app) => ({
   /** Asked when footage is added. */
   'probe-durations': async (_caller, { filePaths }) => {
     const durations = await probeEach(filePaths, async (path) => {
-      await forgetOlderPictures(path, thumbnailCacheOf(app));
+      await forgetOthersPictures(path, thumbnailCacheOf(app));
       return durationOf(path);
     });
     return { ok: true, durationsByPath: Object.fromEntries(durations) };

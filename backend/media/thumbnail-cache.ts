@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import { existsSync, renameSync } from 'node:fs';
-import { lstat, readdir, rm, stat, utimes } from 'node:fs/promises';
+import { existsSync, renameSync, type Stats } from 'node:fs';
+import { lstat, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import type { HandRotation } from '../../common/bridge/media.ts';
 import { type Run, run } from '../run.ts';
@@ -11,7 +11,8 @@ const LIMITS = { maxBytes: 2 * GIB, targetBytes: 1.5 * GIB, minAgeMs: 7 * 24 * H
 
 const FOLDER_NAME = /^[\da-f]{32}$/;
 /** The pictures, and what is left of one whose making was cut off. */
-const FILE_NAME = /^(poster(_\d+)?\.jpg|sprite\.jpg|meta\.json|[\da-f-]{36}\.part\.\w+)$/;
+const FILE_NAME =
+  /^(poster(_\d+)?\.jpg|sprite\.jpg|meta\.json|source\.txt|[\da-f-]{36}\.part\.\w+)$/;
 
 interface Group {
   folder: string;
@@ -127,23 +128,38 @@ export const filmstripCachePath = (
 
 const ROTATIONS: HandRotation[] = [null, 0, 90, 180, 270];
 
+/** Tells which file's pictures lie in a folder. */
+const NOTE = 'source.txt';
+
+const noteOf = ({ size, mtimeMs }: Stats): string => `${size} ${mtimeMs}`;
+
+/** Before a picture is made in the folder. */
+export const notePictures = async (filePath: string, folder: string): Promise<void> => {
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, NOTE), noteOf(await stat(filePath)));
+};
+
 /**
- * Cameras begin their names anew on an emptied card: pictures older than the clip that now lies at
- * their path show another wedding.
+ * Cameras begin their names anew on an emptied card: pictures of another file than the one that now lies
+ * at their path show another wedding.
  */
-export const forgetOlderPictures = async (
+export const forgetOthersPictures = async (
   filePath: string,
   cache: ThumbnailCache,
 ): Promise<void> => {
   const found = await stat(filePath).catch(() => null);
-  // A clip of the future comes from a camera whose clock is ahead.
-  if (!found || found.mtimeMs > Date.now()) return;
+  if (!found) return;
+  /** Older versions noted nothing: what was made before the file came is another's. */
+  const since = Math.max(found.mtimeMs, found.ctimeMs);
   for (const rotation of ROTATIONS) {
     const folder = filmstripCachePath(filePath, rotation, cache);
-    for (const name of await readdir(folder).catch(() => [])) {
+    const names = await readdir(folder).catch((): string[] => []);
+    const note = names.includes(NOTE) && (await readFile(join(folder, NOTE), 'utf8'));
+    if (note === noteOf(found)) continue;
+    for (const name of names) {
       const picture = join(folder, name);
       const madeAt = (await lstat(picture).catch(() => null))?.mtimeMs ?? 0;
-      if (madeAt < found.mtimeMs) await rm(picture, { force: true });
+      if (note || madeAt < since) await rm(picture, { force: true });
     }
   }
 };
