@@ -60,6 +60,9 @@ export const filmKey = async (
     songPath,
     songEnding,
     liveAudio,
+    ...(liveAudio.length > 0 && {
+      live: await Promise.all(liveAudio.map(({ path }) => readVersion(path).catch(() => null))),
+    }),
     // The name of its file already tells all that is in it.
     ...(documentary && {
       documentary: [documentary.path, music ? await readVersion(music) : null],

@@ -1,4 +1,5 @@
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -258,6 +259,10 @@ test('a film whose live sound goes away while it is made is not kept without it'
   const lost = withScriptedFFmpeg(folder, away, () => build(request));
   await expect(lost).rejects.toThrow(SOURCES_AWAY);
   renameSync(`${path}.away`, path);
+  expect(await build(request)).not.toHaveProperty('cached');
+  expect(await build(request)).toHaveProperty('cached');
+  // Another wedding's toast is copied over it.
+  copyFileSync(await makeMedia(folder, 'other.wav', ...tone(2)), path);
   expect(await build(request)).not.toHaveProperty('cached');
 });
 

@@ -1,32 +1,60 @@
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { desktopBridge } from '../bridge.ts';
+import { clipVersion } from './posters/poster-cache.ts';
 import { isReplaced } from './replaced-files.ts';
 
 /** Where pages play a source: at its proxy as soon as one was made, else at the file itself. */
 
-const proxies = new Map<string, string>();
+interface Proxy {
+  path: string;
+  /** Of the file that it was made of. */
+  version: string | null;
+}
+
+const proxies = new Map<string, Proxy>();
 const making = createSingleFlight<void>();
 
+/** Cameras begin their names anew: the next card's clip may lie where another one's proxy was made. */
+const proxyOf = async (file: string): Promise<string | null> => {
+  const proxy = proxies.get(file);
+  if (!proxy) return null;
+  const version = await clipVersion(desktopBridge(), file);
+  // One that is away still plays.
+  if (version === null || version === proxy.version) return proxy.path;
+  if (proxies.get(file) === proxy) proxies.delete(file);
+  return null;
+};
+
+interface MediaAddress {
+  url: string;
+  isProxy: boolean;
+}
+
 /** Null where there is nothing to play. */
-export const resolveMediaUrl = async (file: string): Promise<string | null> => {
-  const target = isReplaced(file) ? '' : (proxies.get(file) ?? file);
+export const findMedia = async (file: string): Promise<MediaAddress | null> => {
+  const proxy = await proxyOf(file);
+  const target = isReplaced(file) ? '' : (proxy ?? file);
   const url = target
     ? await desktopBridge()
         ?.pathToFileUrl(target)
         .catch(() => null)
     : null;
-  return url || null;
+  return url ? { url, isProxy: proxy !== null } : null;
 };
 
-/** For a source that the page cannot play. One that fails can be asked for again. */
-export const ensureMediaProxy = async (file: string): Promise<void> => {
-  if (!file || proxies.has(file)) return;
+export const resolveMediaUrl = async (file: string): Promise<string | null> =>
+  (await findMedia(file))?.url ?? null;
+
+/** For a source that the page cannot play; answers whether it has one. One that fails can be asked for again. */
+export const ensureMediaProxy = async (file: string): Promise<boolean> => {
+  if (!file) return false;
+  if (await proxyOf(file)) return true;
   await making.run(file, async () => {
+    const version = await clipVersion(desktopBridge(), file);
     const made = await desktopBridge()
       ?.makeProxy(file)
       .catch(() => null);
-    if (made?.ok) proxies.set(file, made.proxyPath);
+    if (made?.ok) proxies.set(file, { path: made.proxyPath, version });
   });
+  return proxies.has(file);
 };
-
-export const hasMediaProxy = (file: string): boolean => proxies.has(file);

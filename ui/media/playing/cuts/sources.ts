@@ -1,6 +1,6 @@
 import { createSingleFlight } from '../../../../common/single-flight.ts';
 import { fileTurn } from '../../file-turn.ts';
-import { ensureMediaProxy, hasMediaProxy, resolveMediaUrl } from '../../media-address.ts';
+import { ensureMediaProxy, findMedia } from '../../media-address.ts';
 import { followReplaced, isReplaced } from '../../replaced-files.ts';
 
 /** Where a source's pictures come from now. */
@@ -39,20 +39,18 @@ export const createSources = (onChange: (file: string) => void): Sources => {
   const waiting = new Set<string>();
   let workers = 0;
 
-  const learn = (file: string): Promise<void> => {
-    const isProxy = hasMediaProxy(file);
-    return learning.run(`${isProxy} ${file}`, async () => {
-      const url = await resolveMediaUrl(file);
-      if (!url || known.get(file)?.url === url) return;
+  const learn = (file: string, hasProxy = false): Promise<void> =>
+    learning.run(`${hasProxy} ${file}`, async () => {
+      const found = await findMedia(file);
+      if (!found || known.get(file)?.url === found.url) return;
+      const { url, isProxy } = found;
       known.set(file, { url, turned: isProxy ? await fileTurn(file) : 0 });
       onChange(file);
     });
-  };
 
   const ensure = async (file: string): Promise<void> => {
     if (isReplaced(file)) return;
-    await ensureMediaProxy(file);
-    if (hasMediaProxy(file)) await learn(file);
+    if (await ensureMediaProxy(file)) await learn(file, true);
   };
 
   const work = async (): Promise<void> => {
@@ -72,7 +70,7 @@ export const createSources = (onChange: (file: string) => void): Sources => {
       return footage ?? null;
     },
     prepare: (files) => {
-      for (const file of files) if (file && !hasMediaProxy(file)) waiting.add(file);
+      for (const file of files) if (file) waiting.add(file);
       while (workers < AT_ONCE && workers < waiting.size) void work();
     },
     ensure,
