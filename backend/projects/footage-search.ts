@@ -39,9 +39,15 @@ const tagsOf = (files: FootageFile[] | null | undefined): FootageFile[] | undefi
 
 const sentFiles = ({ made, submittedFiles }: FlowLike) => made?.files ?? submittedFiles;
 
-const neededPart = ({ projectId, ofMovie, files, dupScan, ...film }: FlowLike): FoundFilm => ({
+const neededPart = ({
   projectId,
-  ofMovie,
+  formerChapter,
+  files,
+  dupScan,
+  ...film
+}: FlowLike): FoundFilm => ({
+  projectId,
+  formerChapter,
   files: tagsOf(files),
   submittedFiles: tagsOf(sentFiles(film)),
   dupScan,

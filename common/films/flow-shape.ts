@@ -8,7 +8,7 @@ import type {
   StorageSession,
 } from './board-edits.ts';
 import type { DocumentaryEdit, DocumentaryPlan } from './documentary.ts';
-import type { EarlierFilm, FilmBoard, StoredFlow } from './flow.ts';
+import type { EarlierFilm, FilmBoard, FormerChapter, StoredFlow } from './flow.ts';
 import type { FootageFile } from './footage.ts';
 import type { StoredDupScan } from './footage-scan.ts';
 import type { FilmSpeech, MadeOf } from './made-of.ts';
@@ -224,7 +224,7 @@ export const flowShape = recordOf<StoredFlow>({
   boardAssignmentSnapshot: anyRecord,
   completedEvidence: records,
   earlierFilm: recordOf<EarlierFilm>({ projectId: text, jobId: text, rounds: number }),
-  ofMovie: text,
+  formerChapter: recordOf<FormerChapter>({ name: text, movieId: text }, ['movieId']),
   isRenewed: flag,
   runError: text,
   lastFilm,

@@ -75,14 +75,20 @@ export interface FlowState {
   completedEvidence: RoundEvidence[];
   /** The film that this one was made anew of: its rounds are in a project of their own. */
   earlierFilm?: EarlierFilm;
-  /** It was made for a chapter of this full movie, which has another film by now. */
-  ofMovie?: string | null;
+  /** It was made for this chapter, which has another film by now. */
+  formerChapter?: FormerChapter | null;
   /** Of a chapter that has its film, and whose setup is open again. */
   isRenewed?: boolean;
   /** Of a chapter: why its last run ended without a film; empty once its user has gone on. */
   runError?: string;
   /** Of a chapter that is made anew: its film of before, until the new one is there and this one kept apart. */
   lastFilm?: FilmBoard | null;
+}
+
+export interface FormerChapter {
+  name: string;
+  /** The full movie. */
+  movieId: string;
 }
 
 export interface EarlierFilm {

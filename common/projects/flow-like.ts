@@ -1,3 +1,4 @@
+import type { FormerChapter } from '../films/flow.ts';
 import type { FootageFile } from '../films/footage.ts';
 import type { StoredDupScan } from '../films/footage-scan.ts';
 import type { MadeOf } from '../films/made-of.ts';
@@ -15,6 +16,5 @@ export interface FlowLike {
   /** Offered from the library before: not offered again once the user removed them. */
   sharedOfferedPaths?: string[] | null;
   dupScan?: StoredDupScan | null;
-  /** Of a film that a chapter had before: its full movie. */
-  ofMovie?: string | null;
+  formerChapter?: FormerChapter | null;
 }

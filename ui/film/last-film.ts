@@ -5,6 +5,9 @@ import type { FilmBoard, FlowState } from '../../common/films/flow.ts';
 
 const hasFilm = ({ review, drafts }: FlowState): boolean => review !== null && drafts.length > 0;
 
+/** Earlier versions did not note with it what it was made of: that of its successor is another one. */
+const UNNOTED: Partial<FlowState> = { made: null };
+
 /** What is to be kept of a film before another one is begun; its board goes on without it. */
 export const lastFilmOf = (film: FlowState): FilmBoard | null => {
   if (film.chapterStorageId === undefined) return null;
@@ -13,7 +16,7 @@ export const lastFilmOf = (film: FlowState): FilmBoard | null => {
 
 /** The film of before, when its successor came to nothing. */
 export const withLastFilm = ({ lastFilm }: Pick<FlowState, 'lastFilm'>): Partial<FlowState> =>
-  lastFilm ? { ...lastFilm, generateState: 'done', lastFilm: null } : {};
+  lastFilm ? { ...UNNOTED, ...lastFilm, generateState: 'done', lastFilm: null } : {};
 
 /** The film of before as a whole, once its successor is there; null while its chapter may need it again. */
 export const replacedFilm = (film: FlowState): FlowState | null => {
@@ -21,5 +24,5 @@ export const replacedFilm = (film: FlowState): FlowState | null => {
   if (!lastFilm || lastFilm.cloudJobId === cloudJobId || !hasFilm(film)) return null;
   const ofChapter = { lastFilm: undefined, isRenewed: undefined, runError: undefined };
   // What was heard of its songs may have gone with them: they are heard again by themselves.
-  return { ...film, ...lastFilm, ...ofChapter, analysisState: 'idle' };
+  return { ...film, ...UNNOTED, ...lastFilm, ...ofChapter, analysisState: 'idle' };
 };

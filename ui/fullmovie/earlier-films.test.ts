@@ -55,9 +55,15 @@ test('a chapter’s film that another one replaces is a project with its own mus
   await settle();
   expect(saved).toMatchObject([
     {
-      ...{ id: 'proj_11111111', weddingId: 'movie', name: '20.06.2026 · Outro', renamed: true },
+      ...{
+        id: 'proj_11111111',
+        weddingId: 'movie',
+        name: '20.06.2026 · Earlier Outro',
+        renamed: true,
+      },
       flow: {
-        ...{ projectId: 'proj_11111111', cloudJobId: 'job_11111111', ofMovie: 'movie' },
+        ...{ projectId: 'proj_11111111', cloudJobId: 'job_11111111' },
+        formerChapter: { name: 'Outro', movieId: 'movie' },
         ...{ songs: song('a'), files: clip('outdoor'), drafts: [{ moviePath: '/a.mp4' }] },
       },
     },

@@ -1,4 +1,4 @@
-import type { FlowState } from '../../common/films/flow.ts';
+import type { FlowState, FormerChapter } from '../../common/films/flow.ts';
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { timeOf } from '../../common/projects/times.ts';
 import { replacedFilm } from '../film/last-film.ts';
@@ -11,8 +11,13 @@ import { givenName, listed } from './saving.ts';
 /** A chapter's film that another one has replaced stays whole: as a highlights film of the same couple. */
 
 /** Tells the couple, or their day, and the chapter. */
-export const earlierFilmName = (movieId: string, chapter: string, date?: string | null): string =>
-  `${givenName(movieId) ?? weddingDateText(date ?? listed(movieId)?.weddingDate)} · ${chapter}`;
+export const earlierFilmName = (
+  { name, movieId }: FormerChapter,
+  date: string | null | undefined,
+): string => {
+  const couple = givenName(movieId) ?? weddingDateText(date ?? listed(movieId)?.weddingDate);
+  return `${couple} · Earlier ${name}`;
+};
 
 interface Chapter {
   movieId: string;
@@ -22,16 +27,17 @@ interface Chapter {
 }
 
 const earlierProject = ({ movieId, name }: Chapter, flow: FlowState): ProjectRecord => {
+  const formerChapter = { name: name(), movieId };
   const times = flow.drafts.map(({ createdAt }) => timeOf(createdAt));
   return {
     id: movieId,
-    name: earlierFilmName(movieId, name(), flow.weddingDate),
+    name: earlierFilmName(formerChapter, flow.weddingDate),
     renamed: true,
     // When it was made: whoever looks for the last film that was worked on finds another one.
     ...{ createdAt: Math.min(...times), savedAt: Math.max(...times) },
     filesCount: flow.files.length,
     hasBoard: true,
-    flow: { ...flow, ofMovie: movieId },
+    flow: { ...flow, formerChapter },
   };
 };
 

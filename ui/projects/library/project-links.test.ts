@@ -19,7 +19,7 @@ test.each<[string, object, LegacyProject[], string | null]>([
   ['links back', {}, [near, movie('back', [], 'proj_1')], 'back'],
   ['several link back', {}, [movie('x', [], 'proj_1'), movie('y', [], 'proj_1')], null],
   ['is named', { sharedMovieId: 'far' }, [near, movie('far', [])], 'far'],
-  ['had the film before', { ofMovie: 'far' }, [near, movie('far', [])], 'far'],
+  ['had the film before', { formerChapter: { movieId: 'far' } }, [near, movie('far', [])], 'far'],
   ['is named and gone', { sharedMovieId: 'gone' }, [near], null],
   ['no project yet', { projectId: undefined }, [near], null],
 ])('the full movie of a highlights flow: %s', (_case, more, projects, id) =>
@@ -28,7 +28,10 @@ test.each<[string, object, LegacyProject[], string | null]>([
 
 test('the highlights of a full movie are no chapter’s film, and none that a chapter had before', () => {
   const chapter = { id: 'chapter', flow: { ...flow, chapterStorageId: 'montage_1' } };
-  const before = { id: 'before', flow: { ...flow, ofMovie: 'movie_1' } };
+  const before = {
+    id: 'before',
+    flow: { ...flow, formerChapter: { name: 'Outro', movieId: 'movie_1' } },
+  };
   const highlights = { id: 'highlights', flow };
   const shared = { projectId: 'movie_1', files: flow.files };
   expect(findLinkedProject(shared, [null, near, chapter, before, highlights], 'highlights')).toBe(

@@ -40,10 +40,13 @@ export const findLinkedProject = <Project extends LegacyProject>(
     .filter((project) =>
       kind === 'movie'
         ? project.type === 'zaze'
-        : project.flow && !project.flow.chapterStorageId && !project.flow.ofMovie,
+        : project.flow && !project.flow.chapterStorageId && !project.flow.formerChapter,
     );
 
-  const link = kind === 'movie' ? (flow.sharedMovieId ?? flow.ofMovie) : flow.highlightProjectId;
+  const link =
+    kind === 'movie'
+      ? (flow.sharedMovieId ?? flow.formerChapter?.movieId)
+      : flow.highlightProjectId;
   if (link) {
     return candidates.find(({ id, flow: own }) => id === link || own?.projectId === link) ?? null;
   }

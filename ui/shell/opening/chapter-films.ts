@@ -28,13 +28,14 @@ export const projectOfChapter = (
   const chapter = chapters.find((own) => own.id === id);
   const { files = [], made, weddingDate } = (chapter && montageOf(chapter)) ?? {};
   const clips = [...(made?.files ?? []), ...(files ?? [])];
+  const formerChapter = { name: chapter?.name ?? name, movieId };
   return {
     id: movieId,
-    name: earlierFilmName(movieId, chapter?.name ?? name, weddingDate),
+    name: earlierFilmName(formerChapter, weddingDate),
     renamed: true,
     flow: {
       files: [...new Map(clips.map((clip) => [clip.path, clip])).values()],
-      ofMovie: movieId,
+      formerChapter,
     },
   };
 };

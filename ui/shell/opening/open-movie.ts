@@ -69,7 +69,7 @@ export const beginMovie = (onOpenProject: (id: string) => void): Movie => {
       const shareFootage = () => {
         const film = useOpenFilm.getState().flow?.film.getState();
         // An earlier film of a chapter is not the wedding's highlights.
-        if (!film || film.ofMovie || useProduct.getState().mode !== 'full-movie') return;
+        if (!film || film.formerChapter || useProduct.getState().mode !== 'full-movie') return;
         const isBegunBeside = useOpenMovie.getState().key === newMovieKey(film.projectId);
         if (movie.isReopened || isBegunBeside) movie.adopt(film);
       };

@@ -225,7 +225,9 @@ test.each<[string, StoredFlow, ProjectRecord[], string | null]>([
     expect(JSON.stringify(page.disk.get('movie'))).toBe(movieBefore);
     expect(told()).toEqual(notice ? [expect.stringContaining(notice)] : []);
     if (!notice) return;
-    expect(store.projects).toMatchObject([{ name: 'Maya & Tom · Outro', weddingId: 'movie' }]);
+    expect(store.projects).toMatchObject([
+      { name: 'Maya & Tom · Earlier Outro', weddingId: 'movie' },
+    ]);
     expect(shown).toMatchObject({
       songs: [{ path: '' }],
       files: [{ path: '/a.mp4', tag: 'party' }],

@@ -94,8 +94,8 @@ const showFormerFilm = async (
   const film = await earlierFilm(project, job, films).catch(() => undefined);
   if (!still()) return;
   if (!film) return tellNoFilm(film);
-  const { ofMovie } = project.flow;
-  const own = { ...film, flow: { ...film.flow, ofMovie } };
+  const { formerChapter } = project.flow;
+  const own = { ...film, flow: { ...film.flow, formerChapter } };
   // Saved by itself first it would be called after a date, and be another couple's. The storage tells of a full disk.
   await tovixProjectStorage.request({ op: 'save', project: own }).catch(() => {});
   await showFilm(own, { still, notice: !hasPath(own.flow.songs) ? SONG_UNKNOWN : undefined });

@@ -149,7 +149,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     revision: feedback.revision,
   });
   const board: Board = createBoard({
-    title: () => place.chapter()?.name || 'Highlights',
+    title: () => (place.chapter() ?? film.getState().formerChapter)?.name || 'Highlights',
     film,
     rates: frameRates.state,
     bed,

@@ -136,7 +136,10 @@ test('a change that found no room is in its project soon after there is some', a
 
 test('new footage is not told to belong to a film that a chapter of a full movie had before', async () => {
   saveProject('highlights', { files: [clip('/a.mp4')] });
-  saveProject('outro', { files: [clip('/a.mp4')], ofMovie: 'movie' });
+  saveProject('outro', {
+    files: [clip('/a.mp4')],
+    formerChapter: { name: 'Outro', movieId: 'movie' },
+  });
   const found = await open().projects.findSharing(['/a.mp4']);
   expect(found.map(({ id }) => id)).toEqual(['highlights']);
 });

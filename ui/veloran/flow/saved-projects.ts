@@ -82,7 +82,7 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       return (await storage.request({ op: 'list' })).flatMap((entry) => {
         const flow = byProject.get(entry.projectId);
         // An earlier film of a chapter is no film of the whole day.
-        return flow && !flow.ofMovie ? { ...entry, flow } : [];
+        return flow && !flow.formerChapter ? { ...entry, flow } : [];
       });
     },
 
