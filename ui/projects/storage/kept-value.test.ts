@@ -16,16 +16,18 @@ let disk: Map<string, string>;
 let page: Map<string, string>;
 let owner: string | null;
 let isFull: boolean;
+let isAway: boolean;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [disk, page, owner, isFull] = [new Map(), new Map(), 'usr_a', false];
+  [disk, page, owner, isFull, isAway] = [new Map(), new Map(), 'usr_a', false, false];
 });
 afterEach(() => {
   vi.useRealTimers();
 });
 
 const answer = (request: ProjectDiskRequest): ProjectDiskReply => {
+  if (isAway) return { ok: false, error: 'The disk is busy.' };
   if (request.op === 'read') return { ok: true, value: disk.get(request.key) ?? null };
   if (request.op !== 'write') return { ok: true, value: [] };
   if (isFull) return { ok: false, error: 'The disk is full.' };
@@ -49,6 +51,16 @@ const load = () => {
   });
   return createKeeper(storage, owner);
 };
+
+test('notes that cannot be read for a moment are not taken for none', async () => {
+  load().keep(NOTES).set({ text: 'As here' });
+  await vi.advanceTimersByTimeAsync(300);
+  isAway = true;
+  const notes = load().keep(NOTES);
+  expect([notes.get(), await notes.load()]).toEqual([null, null]);
+  isAway = false;
+  expect(notes.get()).toEqual({ text: 'As here' });
+});
 
 test('notes with a large picture are there after a restart', async () => {
   const notes = { text: 'As here', images: [{ name: 'a.png', data: 'x'.repeat(PAGE_LIMIT) }] };

@@ -1,5 +1,5 @@
 import { createSaveTimer } from '../../shared/save-timer.ts';
-import { parseStored, readStored } from '../../shared/stored-json.ts';
+import { parseStored } from '../../shared/stored-json.ts';
 import type { ProjectStorage } from './project-storage.ts';
 
 /** A stored value that often changes: it is written without holding up the page. */
@@ -59,14 +59,23 @@ const createKeptValue = <Value>(
 
   return {
     get: () => {
-      if (value === undefined) value = readStored<Value>(storage, key);
-      return value;
+      try {
+        if (value === undefined) value = parseStored<Value>(storage.getItem(key));
+        return value;
+      } catch {
+        // Not gone: the next one who asks looks again.
+        return null;
+      }
     },
     load: async () => {
-      const stored = value === undefined ? await storage.readItem(key).catch(() => null) : null;
-      // Whoever was faster knows better.
-      if (value === undefined) value = parseStored<Value>(stored);
-      return value;
+      try {
+        const stored = value === undefined ? await storage.readItem(key) : null;
+        // Whoever was faster knows better.
+        if (value === undefined) value = parseStored<Value>(stored);
+        return value;
+      } catch {
+        return null;
+      }
     },
     set: (next) => {
       value = next;
