@@ -66,8 +66,11 @@ interface Expected {
 export const assertFilm = (film: string, world: World, expected: Expected): Promise<void> =>
   expectMadeRight(() => checkFilm(film, world, expected));
 
-/** What is seen in a film, and a small copy of it. */
-export const seeFilm = async (film: string, { desk, movies }: World) => {
+const checkFilm = async (
+  film: string,
+  { desk, movies }: World,
+  { movie, chapters }: Expected,
+): Promise<void> => {
   const small = join(desk.stage.folder, 'seen.mp4');
   const output = ['-vf', 'scale=320:180', '-preset', 'ultrafast', '-c:a', 'copy', small];
   await runFFmpeg({ inputs: [{ file: film }], output });
@@ -75,15 +78,6 @@ export const seeFilm = async (film: string, { desk, movies }: World) => {
   const shots = (await readColourShots(small)).filter(
     ({ clip, from, to }) => to - from > FADE && clip < movies.length * CLIPS_OF_COUPLE,
   );
-  return { small, shots };
-};
-
-const checkFilm = async (
-  film: string,
-  world: World,
-  { movie, chapters }: Expected,
-): Promise<void> => {
-  const { small, shots } = await seeFilm(film, world);
   const ofChapter = (clip: number): number[] =>
     Object.values(movie.colours).find((own) => own.includes(clip)) ?? [-clip];
   const seen = shots.flatMap(({ clip }) => ofChapter(clip).slice(0, 1));
@@ -116,7 +110,7 @@ const checkFilm = async (
   for (const shot of shots) check(shot);
 };
 
-export const newFilm = (world: World): string => {
+const newFilm = (world: World): string => {
   world.named += 1;
   mkdirSync(world.desk.downloads, { recursive: true });
   return join(world.desk.downloads, `${world.named}.mp4`);

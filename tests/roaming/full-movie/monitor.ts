@@ -8,26 +8,23 @@ import { comeBack, isOnScreen, look, openOf, pills } from './page.ts';
 
 const dockOf = ({ desk }: World) => desk.page.getByRole('complementary', { name: 'Chapters' });
 const tilesOf = (world: World) => dockOf(world).locator('.vel-dockround');
-/** Behind the movie a highlights film may be open, with a monitor of its own. */
-const shown = ({ desk }: World, selector: string) =>
-  desk.page.locator(selector).filter({ visible: true });
-const monitorOf = (world: World) => shown(world, '.vel-boardviewerbody');
+const monitorOf = ({ desk }: World) => desk.page.locator('.vel-boardviewerbody');
 
-const secondsSeen = async (world: World): Promise<number> => {
-  const [minutes = 0, seconds = 0] = (await shown(world, '.vel-viewerfoot time').innerText())
+const secondsSeen = async ({ desk }: World): Promise<number> => {
+  const [minutes = 0, seconds = 0] = (await desk.page.locator('.vel-viewerfoot time').innerText())
     .split(':')
     .map(Number.parseFloat);
   return minutes * 60 + seconds;
 };
 
 const watch = async (world: World, place: number): Promise<void> => {
-  const { until } = world.desk;
+  const { page, until } = world.desk;
   const tile = tilesOf(world).nth(place);
   await comeBack(world);
   await tile.click();
   // It was open with this chapter.
   if (!(await monitorOf(world).isVisible())) await tile.click();
-  await shown(world, '.vel-viewerfoot').getByRole('button', { name: 'Play' }).click();
+  await page.locator('.vel-viewerfoot').getByRole('button', { name: 'Play' }).click();
   await until(async () => (await secondsSeen(world)) > 0, 'a chapter to play');
 };
 
@@ -71,7 +68,7 @@ export const monitorActions: Action<Known>[] = [
       const place = movie.chapters.findIndex(({ name }) => name === ceremonyOf(movie)?.name);
       deliver(world);
       await watch(world, place);
-      const film = () => shown(world, 'video.film-video').getAttribute('src');
+      const film = () => page.locator('video.film-video').getAttribute('src');
       const [seconds, before] = [await secondsSeen(world), await film()];
       await page.getByRole('button', { name: 'EXPORT', exact: true }).click();
       await until(async () => (await film()) !== before, 'the ceremony in full quality');

@@ -12,6 +12,7 @@ import { scanOf } from '../../support/film.ts';
 import type { Desk } from '../desk.ts';
 import type { World as WorldOf } from '../engine.ts';
 import { fillFolder } from '../footage.ts';
+import type { SeenFilm } from '../seen-film.ts';
 import {
   CLIP_SECONDS,
   CLIPS,
@@ -20,6 +21,7 @@ import {
   fileOfClip,
   makeFootage,
   SONG,
+  SONGS,
 } from './recordings.ts';
 
 export interface Movie {
@@ -38,10 +40,17 @@ export interface Movie {
   cutting?: string;
   /** Its outro is made once more, and something that this needs may have been away meanwhile. */
   remaking?: 'alone' | 'cut off';
-  /** Of each film that the outro had before: the colours that may be in it, the last one at the end. */
-  earlierOutros: number[][];
+  /** Films of its outro that others have followed, or may have. */
+  earlier: EarlierOutro[];
   /** By the names of chapters, the colours that may be in their films. */
   colours: Record<string, number[]>;
+}
+
+export interface EarlierOutro {
+  /** At the service. */
+  job: string;
+  /** As it was exported. */
+  seen: SeenFilm;
 }
 
 interface ShownChapter {
@@ -138,7 +147,7 @@ const cutCeremony = async (
 
 const saveMovie = async (desk: Desk, { id, name, firstClip }: Movie): Promise<void> => {
   const folder = join(desk.drive, id);
-  await fillFolder(folder, { CLIPS, CLIP_SECONDS, SONG, firstClip }, (into) =>
+  await fillFolder(folder, { CLIPS, CLIP_SECONDS, SONG, SONGS, firstClip }, (into) =>
     makeFootage(into, firstClip),
   );
   const filesFor = (purpose: keyof typeof CLIPS) =>
@@ -200,8 +209,8 @@ export const saveCouples = async (desk: Desk): Promise<Movie[]> => {
     const firstClip = index * CLIPS_OF_COUPLE;
     const id = `zaze_${index}`;
     return {
-      ...{ id, name, firstClip, folder: id, isDone: false },
-      ...{ spare: clipsFor('spare', firstClip), earlierOutros: [] },
+      ...{ id, name, firstClip, folder: id, isDone: false, earlier: [] },
+      spare: clipsFor('spare', firstClip),
       chapters: [
         { name: 'Ceremony Multicam', contents: '2 files' },
         { name: `Evening of ${name}`, contents: `${CLIPS.evening} files` },

@@ -12,6 +12,7 @@ import { keyboardActions } from './keyboard.ts';
 import { monitorActions } from './monitor.ts';
 import { type Known, type Movie, saveCouples, THIRD, type World } from './movies.ts';
 import { oddProjects } from './odd-projects.ts';
+import { outroActions } from './outros.ts';
 import {
   bar,
   cardOf,
@@ -261,6 +262,7 @@ export const fullMovie: Player<Known> = {
     ...filmActions,
     ...monitorActions,
     ...remakingActions,
+    ...outroActions,
     ...keyboardActions,
     ...oddProjects,
     ...movieActions,

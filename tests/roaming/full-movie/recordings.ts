@@ -5,8 +5,11 @@ import { makeColourClips } from '../../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../../scripts/sample/song.ts';
 import { timeTone } from '../../../scripts/sample/told-times.ts';
 import { heardFar, record, speechLoudness } from '../../support/speech.ts';
+import { markSong } from '../marked-songs.ts';
 
 export const SONG = { bpm: 120, seconds: 8 };
+/** An outro has the first, until its user takes the other; each has so many seconds. */
+export const SONGS = { 'Last dance.wav': SONG.seconds, 'Farewell.wav': 12 };
 export const CLIP_SECONDS = 3;
 export const SPOKEN_SECONDS = 14;
 
@@ -68,7 +71,8 @@ const beginSoundLate = async (clip: string): Promise<void> => {
 
 /** All that was recorded of a couple. */
 export const makeFootage = async (into: string, firstClip: number): Promise<void> => {
-  await makeSong(into, 'Last dance.wav', SONG);
+  for (const [place, [name, seconds]] of Object.entries(SONGS).entries())
+    await markSong(await makeSong(into, name, { ...SONG, seconds, key: 5 * place }), place);
   await makeSpoken(into, clipsFor('ceremony', firstClip), 'REC.wav');
   await makeSpoken(into, clipsFor('speech', firstClip), 'TOAST.wav');
   const [first = 0] = clipsFor('evening', firstClip);

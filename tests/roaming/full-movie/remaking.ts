@@ -1,10 +1,8 @@
-import { strict as assert } from 'node:assert';
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
-import { type Action, expectMadeRight } from '../engine.ts';
+import type { Action } from '../engine.ts';
 import { addRecorder, liveNames, recorderIn, speechOf } from './chapters.ts';
-import { newFilm, seeFilm } from './films.ts';
+import { keepOutro } from './earlier-outros.ts';
 import type { Known, World } from './movies.ts';
 import {
   canExport,
@@ -17,24 +15,24 @@ import {
   openOf,
   openOther,
   setOpen,
-  showProjects,
 } from './page.ts';
 import { CLIPS, clipsFor, fileOfClip } from './recordings.ts';
 
-const outroOf = (world: World): string | undefined => {
+export const outroOf = (world: World): string | undefined => {
   const { chapters, colours, firstClip } = openOf(world);
   const [clip = -1] = clipsFor('outro', firstClip);
   return chapters.find(({ name }) => colours[name]?.includes(clip))?.name;
 };
 
 /** What is exported meanwhile still has the clips that are taken out. */
-const isFree = ({ exports, open }: World): boolean => exports.every(({ id }) => id !== open);
+export const isFree = ({ exports, open }: World): boolean => exports.every(({ id }) => id !== open);
 
 /** Of which a clip can go. */
 const longNames = (world: World): string[] =>
   liveNames(world).filter((name) => (openOf(world).colours[name]?.length ?? 0) > 1);
 
-const pill = (card: Locator, text: string | RegExp) => card.locator('.hm-pill', { hasText: text });
+export const pill = (card: Locator, text: string | RegExp) =>
+  card.locator('.hm-pill', { hasText: text });
 
 /** What a finished chapter was made of. */
 export const showFiles = async (card: Locator): Promise<void> => {
@@ -89,6 +87,19 @@ export const makeAgain = async (world: World): Promise<void> => {
   await generate(world, false);
 };
 
+/** Its setup, open and empty of its film. */
+export const renewOutro = async (world: World, name: string): Promise<Locator> => {
+  await keepOutro(world, name);
+  const card = cardOf(world, name);
+  await setOpen(card, true);
+  const renew = card.getByRole('button', { name: `New ${name.toLowerCase()}` });
+  const add = card.getByRole('button', { name: 'Add', exact: true });
+  // Its files are shown already if it was begun before, and something was away.
+  await renew.or(add).first().waitFor();
+  if (await renew.isVisible()) await renew.click();
+  return card;
+};
+
 /** Finished chapters are changed, and made again. */
 export const remakingActions: Action<Known>[] = [
   {
@@ -125,20 +136,13 @@ export const remakingActions: Action<Known>[] = [
     act: async (world, { below }) => {
       const movie = openOf(world);
       const name = outroOf(world) ?? '';
-      const card = cardOf(world, name);
-      await setOpen(card, true);
-      const renew = card.getByRole('button', { name: `New ${name.toLowerCase()}` });
-      const add = card.getByRole('button', { name: 'Add', exact: true });
-      // Its files are shown already if it was begun before, and something was away.
-      await renew.or(add).first().waitFor();
-      if (await renew.isVisible()) await renew.click();
-      movie.earlierOutros.push([...(movie.colours[name] ?? [])]);
+      const card = await renewOutro(world, name);
       const [clip = -1] = movie.spare.splice(0, 1);
       const isExchanged = (movie.colours[name]?.length ?? 0) > CLIPS.outro;
       if (isExchanged) movie.spare.push(await takeOut(world, card, name));
       const path = join(movie.folder, fileOfClip(clip));
       await chooseFromDrive(world, join(world.desk.drive, path));
-      await add.click();
+      await card.getByRole('button', { name: 'Add', exact: true }).click();
       const added = clipIn(card, world, path);
       await added.waitFor();
       if (!/is-tagged/.test((await added.getAttribute('class')) ?? '')) await added.click();
@@ -152,42 +156,6 @@ export const remakingActions: Action<Known>[] = [
       await generate(world, !goesOn);
       if (goesOn) movie.remaking = 'alone';
       return `${movie.name}: ${goesOn ? 'began to make' : 'made'} ${name} again`;
-    },
-  },
-  {
-    name: 'Open the film that the outro had before',
-    isPossible: async (world) =>
-      !world.desk.isCutOff() &&
-      (await canExport(world)) &&
-      openOf(world).earlierOutros.length > 0 &&
-      openOf(world).remaking === undefined &&
-      isFree(world),
-    act: async (world) => {
-      const { desk } = world;
-      const movie = openOf(world);
-      await showProjects(world);
-      await desk.page.getByRole('tab', { name: /^Highlights/ }).click();
-      await desk
-        .button(new RegExp(`^Open project ${movie.name} · `))
-        .first()
-        .click();
-      const film = newFilm(world);
-      desk.stage.choose(film);
-      await desk.button('EXPORT').click();
-      await desk.until(() => existsSync(film), 'the earlier film');
-      const { shots } = await seeFilm(film, world);
-      const seen = shots.map(({ clip }) => clip);
-      const before = movie.earlierOutros.at(-1) ?? [];
-      await expectMadeRight(() => {
-        assert.ok(seen.length > 0, 'An earlier film has its shots');
-        assert.deepEqual(
-          seen.filter((clip) => !before.includes(clip)),
-          [],
-          'No other clips',
-        );
-      });
-      await openMovie(world, movie);
-      return `${movie.name}: its outro was made of ${seen.join(', ')} before`;
     },
   },
   {

@@ -15,7 +15,9 @@ import {
   openFilm,
   shots,
   showBoard,
+  shownRound,
   showStep,
+  speechesOnBoard,
   touch,
   volumeOf,
   type World,
@@ -77,12 +79,17 @@ const hasRoundSince = async ({ desk }: World, time: number): Promise<boolean> =>
   ) ?? false;
 
 /** A round has its film a moment after its button was pressed. */
-export const generate = async (world: World): Promise<number> => {
-  await showBoard(world);
+export const generate = async (world: World, before = async () => {}): Promise<number> => {
+  const { open } = world;
+  const from = await shownRound(world);
+  const speeches = await speechesOnBoard(world);
+  open.speeches = open.rewritten?.includes(from) ? undefined : speeches;
+  await before();
   const began = Date.now();
   await world.desk.button('GENERATE').click();
   await world.desk.until(() => hasRoundSince(world, began), 'the next round');
   await newestRound(world);
+  open.rewritten = open.rewritten?.filter((round) => round !== from);
   return roundCount(world);
 };
 
@@ -97,7 +104,7 @@ export const canGenerate = async (world: World) => {
 const canRevise = async (world: World) =>
   (await canGenerate(world)) && (await world.desk.page.locator('[data-docu-kind]').count()) === 0;
 
-const inRounds = async <Result>(
+export const inRounds = async <Result>(
   world: World,
   act: (rounds: Locator) => Promise<Result>,
 ): Promise<Result> => {
@@ -323,8 +330,8 @@ export const boardActions: Action<Known>[] = [
     often: 0.5,
     isPossible: async (world) => (await canGenerate(world)) && (await shots(world).count()) > 1,
     act: async (world) => {
-      await drag(world, shots(world).first(), shots(world).last());
-      return `${world.open.couple}: moved a shot, and made round ${await generate(world)}`;
+      const move = () => drag(world, shots(world).first(), shots(world).last());
+      return `${world.open.couple}: moved a shot, and made round ${await generate(world, move)}`;
     },
   },
   {

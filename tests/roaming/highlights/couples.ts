@@ -1,6 +1,7 @@
 import type { Action, UserPromise } from '../engine.ts';
 import { couples, expectSoon, showCouples } from '../projects/works.ts';
 import { hasBoard, type Known, openFilm, type World } from './film.ts';
+import { DELETE_NEWER } from './made-films.ts';
 
 /** What is noted beside the films, of which a couple may have several. */
 
@@ -49,7 +50,12 @@ export const coupleActions: Action<Known>[] = [
 
 export const notesStay: UserPromise<Known> = {
   promise: 'What is noted about a couple stays theirs, whichever of their films goes',
-  after: ['Delete a film', 'Delete a film right after a start', 'Tag clips and make the film anew'],
+  after: [
+    'Delete a film',
+    'Delete a film right after a start',
+    DELETE_NEWER,
+    'Tag clips and make the film anew',
+  ],
   check: async (world) => {
     const { desk, films, notes } = world;
     const noted = Object.entries(notes).filter(([name]) =>

@@ -15,7 +15,8 @@ import { savedFilm } from '../../support/open-film.ts';
 import type { Desk } from '../desk.ts';
 import type { World as WorldOf } from '../engine.ts';
 import { fillFolder } from '../footage.ts';
-import { toneOf } from '../marked-songs.ts';
+import { markSong, toneOf } from '../marked-songs.ts';
+import type { SeenFilm } from '../seen-film.ts';
 
 /** Two couples' highlights, and where everything of them is found in the window. */
 
@@ -23,6 +24,7 @@ export const COUPLES = ['Ana & Tom', 'Lia & Noa'];
 export const CLIPS = 10;
 const CLIP_SECONDS = 5;
 const SONGS = { 'First dance.wav': 0, 'Last dance.wav': 5 };
+export const SONG_NAMES = Object.keys(SONGS);
 const SONG = { bpm: 132, seconds: 20 };
 const PARTS = { preparation: 'Preparation', party: 'Party' };
 
@@ -30,7 +32,7 @@ const PARTS = { preparation: 'Preparation', party: 'Party' };
  * Said in clips of the second couple, and taken up by a recorder as well: shorter ones it would not be sure
  * of. The first goes on in the camera's next clip.
  */
-const SPEECHES = {
+export const SPEECHES = {
   'Toast.mp4':
     'please raise your glass to my best friend and her husband may your house be full of music and your days be long and bright and may we dance at your table again next summer',
   'Thanks.mp4':
@@ -82,6 +84,25 @@ export interface Film {
   /** The project that the film of before went to when this one was made anew. */
   before?: string;
   wasAskedForInterviews?: boolean;
+  /** One was taken out: of much fewer there would be no film. */
+  lacksClip?: boolean;
+  /** Another one was made of the same footage: nothing of this one changes until it is opened again. */
+  made?: MadeFilm;
+  /** The rounds on which the script was changed, which the next film has only. */
+  rewritten?: string[];
+  /** The speeches that its board showed when the last film was asked for; unknown where the script was changed. */
+  speeches?: string[];
+}
+
+/** A film as it was when another one took its place. */
+export interface MadeFilm {
+  /** At the service. */
+  job: string;
+  seen: SeenFilm;
+  /** On its board. */
+  speeches: string[];
+  /** Its board and its songs were those of its last round. */
+  isSettled: boolean;
 }
 
 type Step = 'Song' | 'Footage' | 'Sections' | 'Tag';
@@ -93,6 +114,8 @@ export const touch = ({ open }: World, step: Step): void => {
 
 export interface Known {
   films: Film[];
+  /** Films that were made anew, and left no project: each is expected to, once it is opened by its row. */
+  atService: Film[];
   open: Film;
   /** By couples. */
   notes: Record<string, string>;
@@ -121,8 +144,11 @@ const storedFilm = async (
       speeches: `${makeSpeeches}`,
     },
     async (into) => {
-      for (const [name, key] of Object.entries(SONGS))
-        await makeSong(into, name, { ...SONG, key: key + firstClip / CLIPS });
+      const couple = firstClip / CLIPS;
+      for (const [place, [name, key]] of Object.entries(SONGS).entries()) {
+        const song = await makeSong(into, name, { ...SONG, key: key + couple });
+        await markSong(song, couple * SONG_NAMES.length + place);
+      }
       const clips = await makeColourClips(into, CLIPS, {
         ...{ seconds: CLIP_SECONDS, after: firstClip, tellsTime: true, fps: 50 },
       });
@@ -160,7 +186,6 @@ const storedFilm = async (
 
 export const songOf = ({ desk, open }: World, name: string): string =>
   join(desk.drive, open.folder, name);
-export const SONG_NAMES = Object.keys(SONGS);
 
 export const showStep = async ({ desk }: World, step: Step | 'Export'): Promise<void> => {
   const tab = desk.page.locator('.ui-rail button, nav button, button').filter({
@@ -258,6 +283,23 @@ export const newestRound = ({ desk }: World) =>
     const isMade = await desk.page.locator('.vel-generatebtn[aria-busy=true]').count();
     return isMade === 0 ? drafts?.at(-1) : null;
   }, 'the round');
+
+/** The film whose edits are on the board. */
+export const shownRound = async (world: World): Promise<string> => {
+  const newest = await newestRound(world);
+  const { boardEdits } = await savedFilm(world.desk.page);
+  return boardEdits?.activeRoundPath ?? newest.moviePath ?? '';
+};
+
+/** With their lengths: a word less makes one shorter. */
+export const speechesOnBoard = async (world: World): Promise<string[]> => {
+  await showBoard(world);
+  return world.desk.page
+    .locator('[data-docu-kind=speech]')
+    .evaluateAll((all) =>
+      all.map((tile) => `${(tile as HTMLElement).title} ${tile.ariaDescription}`),
+    );
+};
 
 /** What its steps and its board say of a film, in the words and places that a user sees. */
 export interface Shown {
@@ -397,7 +439,7 @@ export const beginFilms = async (desk: Desk): Promise<Known> => {
     })),
   );
   const [first = films[0] as Film, ...others] = films;
-  const world: World = { desk, films, open: first, notes: {} };
+  const world: World = { desk, films, atService: [], open: first, notes: {} };
   for (const film of [first, ...others]) {
     await openFilm(world, film);
     if (film.hasSpeech) {
@@ -415,5 +457,5 @@ export const beginFilms = async (desk: Desk): Promise<Known> => {
     film.shown = await look(world);
     world.open = film;
   }
-  return { films, open: world.open, notes: {} };
+  return { films, atService: [], open: world.open, notes: {} };
 };

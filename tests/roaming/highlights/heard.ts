@@ -1,7 +1,12 @@
 import { execFile } from 'node:child_process';
+import { mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Song } from '../../../common/films/songs.ts';
+import { recognise, SAMPLE_RATE } from '../../../service/scans/recogniser.ts';
 import { songGainAt } from '../../../ui/media/playing/model/song-gain.ts';
+import { removeFolder } from '../../support/remove-folder.ts';
 
 const run = promisify(execFile);
 
@@ -46,4 +51,38 @@ export const farFromSongs = async (
     time: 0,
     share: 0,
   });
+};
+
+const PATIENCE_MS = 120_000;
+/** So many words that no other speech has: a few may be left of one that was shortened. */
+const FEWEST_WORDS = 4;
+
+/** Which of the speeches, by what is said in them, a film's first seconds have. */
+export const hearSpeeches = async (
+  film: string,
+  seconds: number,
+  speeches: Record<string, string>,
+): Promise<string[]> => {
+  if (seconds === 0) return [];
+  const folder = await mkdtemp(join(tmpdir(), 'tovix-heard-'));
+  try {
+    const samples = join(folder, 'heard');
+    const output = ['-vn', '-ac', '1', '-ar', `${SAMPLE_RATE}`, '-f', 's16le', samples];
+    await run('ffmpeg', ['-v', 'error', '-t', `${seconds}`, '-i', film, ...output]);
+    const signal = AbortSignal.timeout(PATIENCE_MS);
+    const { words } = await recognise(samples, [{ start: 0, end: seconds }], { signal });
+    const heard = new Set(words.map(({ text }) => text.toLowerCase()));
+    const texts = Object.entries(speeches).map(([name, text]) => ({
+      name,
+      words: text.split(' '),
+    }));
+    const isHeard = ({ name, words }: (typeof texts)[number]): boolean => {
+      const others = texts.filter((other) => other.name !== name).flatMap((other) => other.words);
+      const own = new Set(words.filter((word) => !others.includes(word) && heard.has(word)));
+      return own.size >= FEWEST_WORDS;
+    };
+    return texts.filter(isHeard).map(({ name }) => name);
+  } finally {
+    removeFolder(folder);
+  }
 };

@@ -2,6 +2,7 @@ import type { Player } from '../engine.ts';
 import { boardActions } from './board.ts';
 import { coupleActions, notesStay } from './couples.ts';
 import { beginFilms, hasBoard, type Known, look, openFilm } from './film.ts';
+import { madeFilmActions } from './made-films.ts';
 import { projectActions } from './projects.ts';
 import { promises } from './promises.ts';
 import { keepReel, reelActions } from './reels.ts';
@@ -17,6 +18,7 @@ export const highlights: Player<Known> = {
     ...speechActions,
     ...timelineActions,
     ...projectActions,
+    ...madeFilmActions,
     ...coupleActions,
     ...reelActions,
   ],

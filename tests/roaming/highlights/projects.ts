@@ -10,22 +10,24 @@ import {
   isOnBoard,
   type Known,
   look,
+  nameOf,
   newestRound,
   openFilm,
   projectIds,
   projects,
   rowOf,
+  type Shown,
+  shots,
   showBoard,
   showStep,
   touch,
   type World,
 } from './film.ts';
 import { WAYS_OUT } from './leaving.ts';
+import { isAsItWas, jobOf, seeMade } from './made-films.ts';
 import { chosenSpeeches } from './speech.ts';
 
 /** What happens to whole films beside each other. */
-
-const jobOf = async ({ desk }: World) => (await savedFilm(desk.page)).cloudJobId;
 
 /** Answers what was asked before. */
 const removeFilm = async (world: World, film: Film): Promise<string> => {
@@ -49,42 +51,73 @@ const removeFilm = async (world: World, film: Film): Promise<string> => {
 
 const UPLOAD = '/jobs/*/upload-slot';
 
-/** With other tags; its user may leave while its footage is on its way. */
+/** On the Tag page; answers what it was. */
+type Change = (world: World, chance: Chance) => Promise<string>;
+
+const cards = ({ desk }: World) => desk.page.locator('.mp-card');
+
+const tagOtherwise: Change = async (world, { below }) => {
+  const sections = world.desk.page.locator('.mp-section');
+  const [section, card] = [below(await sections.count()), below(await cards(world).count())];
+  await sections.nth(section).locator('button').first().click();
+  const clip = await cards(world).nth(card).locator('.mp-name').getAttribute('title');
+  await cards(world).nth(card).click();
+  return `${clip} in section ${section + 1}`;
+};
+
+/** One that the film of before has; that alone asks for no new film. */
+const takeClipOut: Change = async (world, chance) => {
+  await showBoard(world);
+  const clip = chance.of(await Promise.all((await shots(world).all()).map(nameOf))) ?? '';
+  await showStep(world, 'Tag');
+  const card = cards(world).filter({ has: world.desk.page.getByTitle(clip, { exact: true }) });
+  await card.hover();
+  await card.getByTitle('Remove clip').click();
+  await card.waitFor({ state: 'detached' });
+  return `took ${clip} out, ${await tagOtherwise(world, chance)}`;
+};
+
+interface Anew {
+  change?: Change;
+  /** While its footage is on its way. */
+  leave?: () => Promise<void>;
+}
+
+/** Of other tags or clips. */
 const makeAnew = async (
   world: World,
-  { below }: Chance,
-  leave?: () => Promise<void>,
+  chance: Chance,
+  { change = tagOtherwise, leave }: Anew = {},
 ): Promise<string> => {
   const { desk, open } = world;
   const { drafts = [] } = await savedFilm(desk.page);
   touch(world, 'Tag');
-  const { tags, ...shown } = await look(world);
+  const { tags, ...all } = await look(world);
   const touched = open.touched.filter((step) => step !== 'Tag');
-  const earlier = { ...structuredClone(open), shown, touched };
   const [ids, job] = [await projectIds(world), await jobOf(world)];
+  const made = await seeMade(world, job ?? '');
+  const { songs: _songs, sections: _sections, shots: _shots, ...lasting } = all;
+  // What no round has yet was set up for the film that follows.
+  const shown: Partial<Shown> = made.isSettled ? all : lasting;
+  const earlier = { ...structuredClone(open), shown, touched, made };
   // Who leaves by a quit comes back to another page.
   const shortage = () => desk.page.locator('.mp-capacity');
   await showStep(world, 'Tag');
-  const sections = desk.page.locator('.mp-section');
-  const cards = desk.page.locator('.mp-card');
-  await cards.first().waitFor();
+  await cards(world).first().waitFor();
   const goOn = desk.page.locator('.mp-palette-generate');
   const isCurrent = (await goOn.innerText()) === BACK;
   const chosen = await chosenSpeeches(world);
-  const [section, card] = [below(await sections.count()), below(await cards.count())];
-  await sections.nth(section).locator('button').first().click();
-  const clip = await cards.nth(card).locator('.mp-name').getAttribute('title');
-  await cards.nth(card).click();
+  const changed = await change(world, chance);
   const name = await goOn.innerText();
   await goOn.click();
-  if (name !== 'Generate') return `${open.couple}: ${clip} had its tag already`;
+  if (name !== 'Generate') return `${open.couple}: ${changed}, as it was already`;
   const hasNewJob = async () => ![job, null].includes((await jobOf(world)) ?? null);
   /** A press before all clips were looked at only begins that. */
   const pressAgain = async () => {
     const generate = desk.page.locator('.mp-palette-generate:enabled', { hasText: name });
     if ((await jobOf(world)) === job && (await generate.isVisible())) await generate.click();
   };
-  let made = open;
+  let anew = open;
   if (leave) {
     await desk.until(async () => {
       if ((await shortage().isVisible()) || (await hasNewJob())) return true;
@@ -98,8 +131,8 @@ const makeAnew = async (
       // What was given up for another film is a project of its own.
       const apart = (await projects(world)).find(({ id, job }) => job === sent && id !== open.id);
       if (apart)
-        made = { ...structuredClone(open), id: apart.id, shown: undefined, before: undefined };
-      await openFilm(world, made);
+        anew = { ...structuredClone(open), id: apart.id, shown: undefined, before: undefined };
+      await openFilm(world, anew);
       // After a kill the film is as it was before it went up, but for its tags.
       if ((await jobOf(world)) === job) await showStep(world, 'Tag');
     }
@@ -123,13 +156,14 @@ const makeAnew = async (
   assert.equal(await speeches.count(), chosen, 'It opens with other speech');
   const now = await jobOf(world);
   await desk.until(
-    async () => (await projects(world)).some((saved) => saved.id === made.id && saved.job === now),
+    async () => (await projects(world)).some((saved) => saved.id === anew.id && saved.job === now),
     'its project to have the new film',
   );
   const added = (await projectIds(world)).filter((id) => !ids.includes(id));
   // A film that nobody has worked on gives its place to the new one.
   if (drafts.length > 1) assert.equal(added.length, 1, 'The film of before is not there');
-  if (made === open) {
+  anew.rewritten = [];
+  if (anew === open) {
     // The film of before has the recorder that it was made with last.
     const { plan } = drafts.findLast(({ documentary }) => documentary?.plan)?.documentary ?? {};
     if (plan && earlier.shown.recorders)
@@ -138,14 +172,15 @@ const makeAnew = async (
     if (isCurrent)
       Object.assign(earlier, { shown: { ...earlier.shown, tags }, touched: open.touched });
     for (const id of added) world.films.push({ ...earlier, id });
+    if (added.length === 0) world.atService.push(earlier);
     open.before = added[0] ?? open.before;
   } else {
     // A film that was left for a new one has the tags that this was asked for with.
     Object.assign(open, { shown, touched });
-    world.films.push(made);
-    world.open = made;
+    world.films.push(anew);
+    world.open = anew;
   }
-  return `${open.couple}: ${clip} in section ${section + 1}, and made the film anew`;
+  return `${open.couple}: ${changed}, and made the film anew`;
 };
 
 const filmBefore = ({ films, open }: World): Film | undefined =>
@@ -171,8 +206,7 @@ export const projectActions: Action<Known>[] = [
       world.open.shown = await look(world);
       const next = of(world.films.filter((film) => film !== world.open));
       await openFilm(world, next);
-      world.open = next;
-      if (next.shown) assert.deepEqual(await look(world), next.shown);
+      await isAsItWas(world, next);
       return `Opened ${next.couple}`;
     },
   },
@@ -201,8 +235,7 @@ export const projectActions: Action<Known>[] = [
       await way.click();
       const isOpen = async () => (await savedFilm(desk.page)).projectId === before.id;
       await desk.until(isOpen, 'the film of before');
-      world.open = before;
-      if (before.shown) assert.deepEqual(await look(world), before.shown);
+      await isAsItWas(world, before);
       return `${open.couple}: found the rounds of the film before`;
     },
   },
@@ -213,6 +246,19 @@ export const projectActions: Action<Known>[] = [
     act: (world, chance) => makeAnew(world, chance),
   },
   {
+    name: 'Take a clip out and make the film anew',
+    often: 0.5,
+    isPossible: async (world) =>
+      (await hasBoard(world)) &&
+      !world.films.some(({ lacksClip, id }) => lacksClip && id === world.open.id),
+    act: async (world, chance) => {
+      const { open } = world;
+      const told = await makeAnew(world, chance, { change: takeClipOut });
+      open.lacksClip = true;
+      return told;
+    },
+  },
+  {
     name: 'Leave while footage goes up',
     often: 0.5,
     isPossible: hasBoard,
@@ -221,10 +267,12 @@ export const projectActions: Action<Known>[] = [
       const { told: way, leave } = chance.of(WAYS_OUT);
       await desk.control('hold', { path: UPLOAD });
       let left = '';
-      const told = await makeAnew(world, chance, async () => {
-        left = `; ${way} while its footage went up`;
-        await leave(world);
-        await desk.control('release', { path: UPLOAD });
+      const told = await makeAnew(world, chance, {
+        leave: async () => {
+          left = `; ${way} while its footage went up`;
+          await leave(world);
+          await desk.control('release', { path: UPLOAD });
+        },
       });
       await desk.control('release', { path: UPLOAD });
       return told + left;

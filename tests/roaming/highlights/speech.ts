@@ -1,19 +1,25 @@
 import { strict as assert } from 'node:assert';
 import { renameSync } from 'node:fs';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { Locator, Page } from 'playwright-core';
-import type { Action } from '../engine.ts';
-import { canGenerate, generate } from './board.ts';
+import type { Action, Chance } from '../engine.ts';
+import { readMarks } from '../marked-songs.ts';
+import { canGenerate, generate, inRounds } from './board.ts';
 import {
   BACK,
   hasBoard,
   type Known,
   openFilm,
   RECORDER,
+  RECORDER_MARK,
   SPEECH_NAMES,
+  shots,
   showBoard,
+  shownRound,
   showStep,
   songOf,
+  speechesOnBoard,
   touch,
   type World,
 } from './film.ts';
@@ -21,6 +27,12 @@ import {
 /** What an editor decides about the speeches that a film opens with. */
 
 const isSpoken = async (world: World) => world.open.hasSpeech && (await hasBoard(world));
+
+/** Until the next film is made, the board shows the speeches of before. */
+const noteScript = async (world: World): Promise<void> => {
+  const { open } = world;
+  open.rewritten = [...(open.rewritten ?? []), await shownRound(world)];
+};
 
 const scriptWindow = ({ desk }: World): Promise<Page> => desk.panelWith('.doc-clip', 'the script');
 
@@ -33,11 +45,20 @@ const inScript = async <T>(world: World, use: (script: Page) => Promise<T>): Pro
   return used;
 };
 
+/** Those that are wanted of a film. */
+const wantedTypes = async (world: World): Promise<Locator[]> => {
+  await showStep(world, 'Footage');
+  const types = ['Vows', 'Speeches', 'Interviews'].map((name) => world.desk.button(name));
+  await types[0]?.waitFor();
+  const pressed = await Promise.all(types.map((type) => type.getAttribute('aria-pressed')));
+  return types.filter((_type, place) => pressed[place] === 'true');
+};
+
 /** What the next film opens with, whichever round is on the board. */
-export const chosenSpeeches = async (world: World): Promise<number> =>
-  world.open.hasSpeech
-    ? inScript(world, (script) => script.locator('.doc-clip[aria-checked=true]').count())
-    : 0;
+export const chosenSpeeches = async (world: World): Promise<number> => {
+  if (!world.open.hasSpeech || (await wantedTypes(world)).length === 0) return 0;
+  return inScript(world, (script) => script.locator('.doc-clip[aria-checked=true]').count());
+};
 
 const removeRecorder = ({ desk }: World) => desk.button('Remove recording');
 
@@ -57,6 +78,9 @@ const chooseRecorder = async (world: World, isWanted: boolean): Promise<void> =>
   await button('Recorder audio').click();
   await page.locator('.sound-files').getByText(RECORDER).waitFor();
 };
+
+const isRecorderHeard = async (world: World): Promise<boolean> =>
+  (await readMarks(await shownRound(world))).includes(RECORDER_MARK);
 
 /** A recorder that was just chosen is listened to first. */
 const inHeardScript = <T>(world: World, use: (script: Page) => Promise<T>): Promise<T> =>
@@ -82,26 +106,102 @@ const takeFirstWord = async ({ desk }: World, text: Locator): Promise<string> =>
   return `“${first}”`;
 };
 
+/** Or leaves it out. */
+const chooseSpeech = async (world: World, { below }: Chance): Promise<string> => {
+  await noteScript(world);
+  return inScript(world, async (script) => {
+    const clips = script.locator('.doc-clip');
+    const clip = clips.nth(below(await clips.count()));
+    const before = await clip.getAttribute('aria-checked');
+    await clip.locator('header').click();
+    await world.desk.until(
+      async () => (await clip.getAttribute('aria-checked')) !== before,
+      'the speech to be chosen, or not',
+    );
+    return `${before === 'true' ? 'left out' : 'chose'} a speech`;
+  });
+};
+
+const takeWordOut = async (world: World, { below }: Chance): Promise<string> => {
+  await noteScript(world);
+  const word = await inHeardScript(world, async (script) => {
+    const texts = wordsOf(script);
+    return takeFirstWord(world, texts.nth(below(await texts.count())));
+  });
+  return `took ${word} out of the script`;
+};
+
+/** Or wants them again. */
+const wantNoSpeech = async (world: World): Promise<string> => {
+  await noteScript(world);
+  const wanted = await wantedTypes(world);
+  for (const type of wanted) await type.click();
+  if (wanted.length > 0) return 'wanted no speeches';
+  await world.desk.button('Speeches').click();
+  return 'wanted speeches again';
+};
+
+const changeRecorder = async (world: World): Promise<string> => {
+  const isAdded = !(await isRecorded(world));
+  await chooseRecorder(world, isAdded);
+  return `${isAdded ? 'added' : 'removed'} the recorder`;
+};
+
+const OTHER_SPEECH = [wantNoSpeech, chooseSpeech, takeWordOut, changeRecorder];
+
+type Way = 'its row' | 'Ctrl+Z';
+
+const goBackTo = async (world: World, round: string, way: Way): Promise<void> => {
+  if (way === 'Ctrl+Z') return world.desk.page.keyboard.press('Control+z');
+  await inRounds(world, (rounds) =>
+    rounds.filter({ has: world.desk.page.getByText(round, { exact: true }) }).click(),
+  );
+};
+
+export const GO_ON_BEFORE = 'Make a round with other speech, and go on from the one before';
+
 export const speechActions: Action<Known>[] = [
+  {
+    name: GO_ON_BEFORE,
+    isPossible: async (world) => (await isSpoken(world)) && (await canGenerate(world)),
+    act: async (world, chance) => {
+      const { desk, open } = world;
+      const round = await inRounds(world, (rounds) =>
+        rounds.and(desk.page.locator('[aria-pressed=true]')).locator('b').innerText(),
+      );
+      const before = await speechesOnBoard(world);
+      const isHeard = await isRecorderHeard(world);
+      const change = await chance.of(OTHER_SPEECH)(world, chance);
+      const made = await generate(world);
+      const way = chance.of<Way>(['its row', 'Ctrl+Z']);
+      await goBackTo(world, round, way);
+      const isBack = async () => isDeepStrictEqual(await speechesOnBoard(world), before);
+      await desk.until(isBack, `the speeches of ${round}`);
+      await shots(world).first().click();
+      const next = await generate(world);
+      const isHeardAgain = await isRecorderHeard(world);
+      assert.equal(isHeardAgain, isHeard, `It is heard through other sound than ${round}`);
+      return `${open.couple}: ${change} for round ${made}, went back to ${round} by ${way}, and made round ${next}`;
+    },
+  },
+  {
+    name: 'Make a round without speeches, or with them again',
+    often: 0.5,
+    isPossible: async (world) => (await isSpoken(world)) && (await canGenerate(world)),
+    act: async (world) => {
+      const wanted = await wantNoSpeech(world);
+      return `${world.open.couple}: ${wanted}, and made round ${await generate(world)}`;
+    },
+  },
   {
     name: 'Choose speech in the script',
     isPossible: isSpoken,
-    act: async (world, { below }) => {
+    act: async (world, chance) => {
+      const { below } = chance;
       await showStep(world, 'Tag');
       const goOn = world.desk.page.locator('.mp-palette-generate');
       const goesBack = (await goOn.innerText()) === BACK;
-      const before = await inScript(world, async (script) => {
-        const clips = script.locator('.doc-clip');
-        const clip = clips.nth(below(await clips.count()));
-        const before = await clip.getAttribute('aria-checked');
-        await clip.locator('header').click();
-        await world.desk.until(
-          async () => (await clip.getAttribute('aria-checked')) !== before,
-          'the speech to be chosen, or not',
-        );
-        return before;
-      });
-      const told = `${world.open.couple}: ${before === 'true' ? 'left out' : 'chose'} a speech`;
+      const told = `${world.open.couple}: ${await chooseSpeech(world, chance)}`;
       await showBoard(world);
       if (below(2) === 0 || !(await canGenerate(world))) return told;
       const round = await generate(world);
@@ -116,6 +216,7 @@ export const speechActions: Action<Known>[] = [
     isPossible: isSpoken,
     act: async (world) => {
       const { page, button, until } = world.desk;
+      await noteScript(world);
       await showStep(world, 'Footage');
       const [speeches, interviews] = [button('Speeches'), button('Interviews')];
       await interviews.waitFor();
@@ -146,6 +247,7 @@ export const speechActions: Action<Known>[] = [
     often: 0.5,
     isPossible: isSpoken,
     act: async (world, { below }) => {
+      await noteScript(world);
       // It offers what the film is asked to have.
       await showStep(world, 'Footage');
       const speeches = world.desk.button('Speeches');
@@ -170,13 +272,7 @@ export const speechActions: Action<Known>[] = [
   {
     name: 'Take a word out of the script',
     isPossible: isSpoken,
-    act: async (world, { below }) => {
-      const word = await inHeardScript(world, async (script) => {
-        const texts = wordsOf(script);
-        return takeFirstWord(world, texts.nth(below(await texts.count())));
-      });
-      return `${world.open.couple}: took ${word} out of the script`;
-    },
+    act: async (world, chance) => `${world.open.couple}: ${await takeWordOut(world, chance)}`,
   },
   {
     name: 'Take a word out of a speech',
@@ -198,10 +294,9 @@ export const speechActions: Action<Known>[] = [
     name: 'Add or remove the recorder',
     isPossible: isSpoken,
     act: async (world) => {
-      const isAdded = !(await isRecorded(world));
-      await chooseRecorder(world, isAdded);
+      const told = await changeRecorder(world);
       await showStep(world, 'Export');
-      return `${world.open.couple}: ${isAdded ? 'added' : 'removed'} the recorder`;
+      return `${world.open.couple}: ${told}`;
     },
   },
   {

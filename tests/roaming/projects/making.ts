@@ -1,4 +1,5 @@
 import { strict as assert } from 'node:assert';
+import { basename, join } from 'node:path';
 import type {} from '../../../ui/projects/storage/tovix-project-storage.ts';
 import { savedFilm } from '../../support/open-film.ts';
 import type { Desk } from '../desk.ts';
@@ -9,13 +10,16 @@ import {
   forget,
   isKind,
   type Known,
+  noteMade,
   openMenu,
   openOne,
   pickRow,
   rows,
+  SONGS,
   showRows,
   showView,
   type Work,
+  type World,
 } from './works.ts';
 
 /** Films that are made anew, and those that fail. */
@@ -44,6 +48,24 @@ const addPoolFilm = async (desk: Desk, work: Work): Promise<void> => {
   work.films.push(job?.name ?? '');
 };
 
+/** On the board of the open film; answers which it is. */
+const makeRound = async (world: World): Promise<number> => {
+  const { desk } = world;
+  const generate = desk.button('GENERATE');
+  await desk.until(
+    async () => (await generate.isVisible()) && (await generate.isEnabled()),
+    'its board',
+  );
+  const { drafts = [] } = await savedFilm(desk.page);
+  await generate.click();
+  await desk.until(
+    async () => (await savedFilm(desk.page)).drafts?.length === drafts.length + 1,
+    'the next round',
+  );
+  await noteMade(world);
+  return drafts.length + 1;
+};
+
 export const making: Action<Known>[] = [
   {
     name: 'Make a film anew',
@@ -53,7 +75,7 @@ export const making: Action<Known>[] = [
       const { desk } = world;
       const work = await openOne(world, 'highlights', chance);
       await desk.until(() => desk.button('GENERATE').isEnabled(), 'its board');
-      const { cloudJobId, drafts = [] } = await savedFilm(desk.page);
+      const { cloudJobId } = await savedFilm(desk.page);
       await changeTags(desk);
       await desk.button('Generate').click();
       const isMade = async () =>
@@ -61,10 +83,9 @@ export const making: Action<Known>[] = [
         (await desk.button('GENERATE').isVisible()) &&
         (await desk.button('GENERATE').isEnabled());
       await desk.until(isMade, 'the new film');
-      const jobs: { id: string; name: string }[] = await desk.control('jobs');
-      // One that nobody worked on lies at the service alone: deleted there, it makes room for the new one.
-      if (drafts.length < 2 && !jobs.some(({ id }) => id === cloudJobId)) work.films.pop();
+      const jobs: { name: string }[] = await desk.control('jobs');
       work.films.push(jobs[0]?.name ?? '');
+      await noteMade(world);
       return `Made a film anew of ${work.tag}`;
     },
   },
@@ -73,16 +94,27 @@ export const making: Action<Known>[] = [
     often: 0.5,
     isPossible: isKind('highlights'),
     act: async (world, chance) => {
+      const work = await openOne(world, 'highlights', chance);
+      return `Made round ${await makeRound(world)} of ${work.tag}`;
+    },
+  },
+  {
+    name: 'Make another round with another song',
+    often: 0.5,
+    isPossible: isKind('highlights'),
+    act: async (world, chance) => {
       const { desk } = world;
       const work = await openOne(world, 'highlights', chance);
       await desk.until(() => desk.button('GENERATE').isEnabled(), 'its board');
-      const { drafts = [] } = await savedFilm(desk.page);
-      await desk.button('GENERATE').click();
-      await desk.until(
-        async () => (await savedFilm(desk.page)).drafts?.length === drafts.length + 1,
-        'the next round',
-      );
-      return `Made round ${drafts.length + 1} of ${work.tag}`;
+      await desk.page.locator('button', { hasText: /^1\s*Song$/ }).click();
+      const title = desk.page.locator('.music-head h2').first();
+      const before = basename((await title.getAttribute('title')) ?? '');
+      const song = chance.of(Object.keys(SONGS).filter((name) => name !== before));
+      desk.stage.choose(join(desk.drive, work.id, song));
+      await desk.button('Replace').first().click();
+      await desk.until(async () => (await title.getAttribute('title'))?.endsWith(song), song);
+      await desk.page.locator('button', { hasText: /^5\s*Export$/ }).click();
+      return `Made round ${await makeRound(world)} of ${work.tag} with ${song}`;
     },
   },
   {

@@ -1,10 +1,14 @@
 import { strict as assert } from 'node:assert';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { makeSong } from '../../../scripts/sample/song.ts';
 import type {} from '../../../ui/projects/storage/tovix-project-storage.ts';
 import { makeReadyFilm } from '../../support/ready-film.ts';
 import { type Desk, openDesk } from '../desk.ts';
 import type { Action, Player, UserPromise } from '../engine.ts';
+import { markSong } from '../marked-songs.ts';
 import { writtenOfProjects } from '../records.ts';
 import { coveredTexts } from '../texts.ts';
 import { sending } from './handing-over.ts';
@@ -15,6 +19,7 @@ import {
   CLIPS,
   coupleRow,
   couples,
+  expectAsMade,
   expectDone,
   expectOpen,
   expectSoon,
@@ -27,6 +32,7 @@ import {
   type Note,
   nameIn,
   namesOf,
+  noteMade,
   noteText,
   openMenu,
   openOne,
@@ -35,6 +41,7 @@ import {
   readTexts,
   rowNames,
   rows,
+  SONGS,
   showCouples,
   showFilms,
   showRows,
@@ -45,7 +52,11 @@ import {
   workOf,
 } from './works.ts';
 
-const [RESIZE, NOTE] = ['Make the window smaller or larger', 'Note something about a couple'];
+const [RESIZE, NOTE, OPEN] = [
+  'Make the window smaller or larger',
+  'Note something about a couple',
+  'Open a film by its row',
+];
 
 /** From the smallest on. */
 const WINDOWS = [
@@ -64,7 +75,7 @@ const actions: Action<Known>[] = [
     },
   },
   {
-    name: 'Open a film by its row',
+    name: OPEN,
     often: 8,
     isPossible: ({ works }) => works.length > 0,
     act: async (world, chance) => {
@@ -261,7 +272,7 @@ const removing: Action<Known>[] = [
           [gone[0] ?? '', work.id] as const,
         );
         const hasOtherRow = work.kind === 'media-pool' && work.films.length > 1;
-        if (hasOtherRow || !isHere) forget({ desk, works, sent: [] }, name, 1);
+        if (hasOtherRow || !isHere) forget({ works }, name, 1);
         else work.isFilmGone = work.kind === 'media-pool';
         return `Deleted ${name} on another computer`;
       } finally {
@@ -272,6 +283,11 @@ const removing: Action<Known>[] = [
 ];
 
 const promises: UserPromise<Known>[] = [
+  {
+    promise: 'A film that is opened again has the pictures and the music that it had',
+    after: [OPEN],
+    check: expectAsMade,
+  },
   {
     promise: 'Each film has its row, and what was deleted has none',
     check: async ({ desk, works }) => {
@@ -359,6 +375,15 @@ const make = async (desk: Desk, work: Work): Promise<void> => {
   }
 };
 
+/** Each can be told by its tone. */
+const addSongs = async (folder: string): Promise<void> => {
+  for (const [mark, [name, seconds]] of Object.entries(SONGS).entries()) {
+    const path = join(folder, name);
+    if (!existsSync(path)) await makeSong(folder, name, { bpm: 120, seconds, key: 5 });
+    await markSong(path, mark);
+  }
+};
+
 /** Two couples with so many works of each kind. */
 const beginWith =
   (counts: Record<Kind, number>) =>
@@ -378,6 +403,7 @@ const beginWith =
         clips: CLIPS,
         after: work.firstClip,
       });
+      await addSongs(join(desk.drive, work.id));
       if (work.kind === 'highlights')
         await desk.page.evaluate((film) => window.tovixProjectStorage.saveProjects([film]), {
           ...{ id: work.id, name: work.tag, renamed: true, createdAt: Date.now(), flow },
@@ -392,8 +418,12 @@ const beginWith =
       }
     }
     await desk.page.reload();
-    for (const work of works) await make(desk, work);
-    return { works, sent: [] };
+    const known: Known = { works, sent: [], made: {} };
+    for (const work of works) {
+      await make(desk, work);
+      if (work.kind === 'highlights') await noteMade({ ...known, desk });
+    }
+    return known;
   };
 
 const look = async ({ desk, works }: World): Promise<string[]> => {

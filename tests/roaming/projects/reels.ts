@@ -37,7 +37,7 @@ export const reelActions: Action<Known>[] = [
       await page.getByText('Drop clips here — or click to add').click();
       const tiles = page.locator('.reel-tile');
       await tiles.nth(clips.length - 1).waitFor();
-      stage.choose(...filesOf(first, '.wav'));
+      stage.choose(...filesOf(first, '.wav').slice(0, 1));
       await button('Choose song').click();
       const left = clips.map((_clip, place) => place);
       const picks = clips.map(() => left.splice(chance.below(left.length), 1)[0] ?? 0);

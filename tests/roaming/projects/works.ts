@@ -4,10 +4,13 @@ import type {} from '../../../ui/projects/storage/tovix-project-storage.ts';
 import { savedFilm } from '../../support/open-film.ts';
 import type { Desk } from '../desk.ts';
 import type { Chance, World as WorldOf } from '../engine.ts';
+import { expectSameFilm, type SeenFilm, seeFilm } from '../seen-film.ts';
 
 /** Projects and the CRM: each film, row and note stays its couple's, whatever is made, sent and deleted. */
 
 export const CLIPS = 4;
+/** Beside the clips of each; with so many seconds. */
+export const SONGS = { 'First dance.wav': 12, 'Last dance.wav': 16 };
 
 export type Kind = 'highlights' | 'media-pool' | 'full-movie';
 
@@ -38,6 +41,8 @@ export interface Known {
   works: Work[];
   /** Films that were sent and lie where their user put them, with the work that they are of. */
   sent: { path: string; tag: string }[];
+  /** The last round of each highlights film, by its job. */
+  made: Record<string, SeenFilm>;
 }
 export type World = WorldOf<Known>;
 
@@ -199,6 +204,31 @@ export const expectOpen = async (desk: Desk, work: Work): Promise<void> => {
   await page.getByText(String(shown)).first().waitFor();
 };
 
+/** The highlights film that is open, once its board is there. */
+const seeOpen = async ({ page, until, button }: Desk): Promise<{ job: string; seen: SeenFilm }> => {
+  const failure = button('Try again');
+  return until(async () => {
+    if (await failure.isVisible()) throw new Error(await page.locator('.vel-stage').innerText());
+    if (!(await button('GENERATE').isVisible()) || !(await button('GENERATE').isEnabled())) return;
+    const { cloudJobId, drafts = [] } = await savedFilm(page);
+    const film = drafts.at(-1)?.moviePath;
+    return cloudJobId && film ? { job: cloudJobId, seen: await seeFilm(film) } : null;
+  }, 'its board');
+};
+
+/** Once a round was made. */
+export const noteMade = async ({ desk, made }: World): Promise<void> => {
+  const { job, seen } = await seeOpen(desk);
+  made[job] = seen;
+};
+
+export const expectAsMade = async ({ desk, made }: World): Promise<void> => {
+  if (!(await desk.page.locator('.vel-stage[data-step="grid"]').isVisible())) return;
+  const { job, seen } = await seeOpen(desk);
+  if (made[job])
+    expectSameFilm(seen, made[job], 'What is opened again is another film than was made');
+};
+
 export const pickRow = async (
   { desk, works }: World,
   chance: Chance,
@@ -258,11 +288,11 @@ export const answer = async (desk: Desk, isYes: boolean): Promise<number> => {
   return Number(/its (\d+) films/.exec(text)?.[1] ?? 1);
 };
 
-export const forget = (world: World, name: string, films: number): void => {
-  const work = workOf(world.works, name);
+export const forget = ({ works }: Pick<Known, 'works'>, name: string, films: number): void => {
+  const work = workOf(works, name);
   for (let gone = 0; gone < films; gone++)
     work.films.splice(Math.max(0, gone === 0 ? work.films.indexOf(name) : 0), 1);
-  if (work.films.length === 0) world.works.splice(world.works.indexOf(work), 1);
+  if (work.films.length === 0) works.splice(works.indexOf(work), 1);
 };
 
 export const isKind =

@@ -4,14 +4,22 @@ import { deepEqual } from '../../shared/deep-equal.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import { contractForRound } from './contract-fitting.ts';
 import { planInputSignature } from './plan-signature.ts';
+import { speechOfBoard } from './round-speech.ts';
 
-/** Other songs or sections laid new cuts over its last round for the film that was to come. */
-const editsOfRounds = ({ boardEdits, drafts }: FlowState): BoardEdits => {
+/**
+ * Other songs or sections laid new cuts over its last round for the film that was to come, and other speech
+ * was chosen for that.
+ */
+const editsOfRounds = (film: FlowState): BoardEdits => {
+  const { boardEdits, drafts } = film;
   const { activeRoundPath, roundWorkspaces, roundSlots } = boardEdits;
   const round = drafts.find(({ moviePath }) => moviePath === activeRoundPath) ?? drafts.at(-1);
-  const made = round?.boardWorkspace;
-  if (!round || !made?.roundSlots || deepEqual(made.roundSlots, roundSlots)) return boardEdits;
-  return { ...made, activeRoundPath: round.moviePath, roundWorkspaces };
+  if (!round) return boardEdits;
+  const roundSpeech = speechOfBoard(film);
+  const made = round.boardWorkspace;
+  if (!made?.roundSlots || deepEqual(made.roundSlots, roundSlots))
+    return { ...boardEdits, roundSpeech };
+  return { ...made, roundSpeech, activeRoundPath: round.moviePath, roundWorkspaces };
 };
 
 /**
