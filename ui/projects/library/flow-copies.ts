@@ -1,4 +1,3 @@
-import { NO_BOARD } from '../../../common/films/film-board.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { stepIndexOf } from '../../film/model/steps.ts';
@@ -59,12 +58,3 @@ export const projectIdForJob = (
   while (isTaken(id)) id += '_before';
   return id;
 };
-
-/** The same songs, footage and sections with the film of another cloud job, which is still to be fetched. */
-export const flowForJob = (flow: StoredFlow, jobId: string): StoredFlow => ({
-  ...flow,
-  ...NO_BOARD,
-  cloudJobId: jobId,
-  generateState: 'running',
-  earlierFilm: undefined,
-});

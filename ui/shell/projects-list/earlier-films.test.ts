@@ -4,7 +4,7 @@ import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { filmsWithoutJob } from './films-without-job.ts';
 import { buildProjectRows, jobsWithRow } from './rows.ts';
-import { goodsOfJob, goodsOfProject } from './what-goes.ts';
+import { goodsOfJob, goodsOfProject, removalQuestion } from './what-goes.ts';
 
 /** A full movie whose outro was made twice: the first film is a project of its own by now. */
 
@@ -32,6 +32,9 @@ test('each film has one row: that of its movie, or its own', () => {
 test('an earlier film goes by itself, or with its movie', () => {
   expect(goodsOfJob(before, lists)).toMatchObject({ projectId: 'proj_1', jobs: [before] });
   expect(goodsOfJob(now, lists)).toEqual({ projectId: null, jobs: [now] });
-  const all = { jobs: [now, before], earlierFilms: ['proj_1'] };
-  expect(goodsOfProject('movie', lists)).toMatchObject(all);
+  const all = goodsOfProject('movie', lists);
+  expect(all).toMatchObject({ jobs: [now, before], earlierFilms: ['proj_1'] });
+  expect(removalQuestion('Noa & Dan', all, { chapters: 1 })).toMatch(
+    /^"Noa & Dan", its 1 chapter and 1 earlier film will be removed/,
+  );
 });

@@ -127,12 +127,13 @@ export const isEmptyProject = (project: LegacyProject): boolean => {
 /** The question before it, with what goes along. */
 export const removalQuestion = (
   name: string,
-  { jobs, hasOwnFilm }: Goods,
+  { jobs, hasOwnFilm, earlierFilms = [] }: Goods,
   { rounds = 0, chapters = 0 },
 ): string => {
   const films = jobs.filter((job) => !isOver(job)).length + (hasOwnFilm ? 1 : 0);
   const along = [
     chapters > 0 && `its ${counted(chapters, 'chapter')}`,
+    earlierFilms.length > 0 && counted(earlierFilms.length, 'earlier film'),
     chapters === 0 && films > 1 && `its ${counted(films, 'film')}`,
     rounds > 0 && `its ${counted(rounds, 'round')}`,
   ].filter(Boolean);

@@ -34,8 +34,8 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
 }));
 
 const listFilms = () =>
-  [...films.values()].map(({ id, flow }) => ({
-    ...{ id, projectId: id, cloudJobId: flow.cloudJobId ?? null },
+  [...films.values()].map(({ id, weddingId, flow }) => ({
+    ...{ id, weddingId, projectId: id, cloudJobId: flow.cloudJobId ?? null },
     ...{ hasBoard: Boolean(flow.review), firstClip: null, lastMovie: null },
   }));
 
@@ -155,6 +155,19 @@ test.each<[string, () => Doomed, string[]]>([
       return project;
     },
     [`"The day" and its 1 chapter will be removed permanently${cloud}.`],
+  ],
+  [
+    'a full movie with the films that its chapters had before',
+    () => {
+      const fullMovieChapter = { id: 'opening', name: 'Intro', parentProjectId: 'day' };
+      for (const jobId of ['job_1', 'job_2']) putJob(jobId, { mode: 'veloran', fullMovieChapter });
+      const chapters = [{ id: 'opening', flow: { cloudJobId: 'job_2', files: clips } }];
+      page.disk.set('day', { type: 'zaze', name: 'The day', zaze: { chapters } });
+      const flow = { cloudJobId: 'job_1', review: {}, files: clips };
+      films.set('before', { id: 'before', weddingId: 'day', flow });
+      return project;
+    },
+    [`"The day", its 1 chapter and 1 earlier film will be removed permanently${cloud}.`],
   ],
   [
     'a full movie that only its jobs know',

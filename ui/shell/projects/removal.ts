@@ -1,4 +1,6 @@
 import type { MouseEvent } from 'react';
+import { NO_BOARD } from '../../../common/films/film-board.ts';
+import type { StoredFlow } from '../../../common/films/flow.ts';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { createFilmKeys, scriptKey } from '../../film/keys.ts';
@@ -12,7 +14,6 @@ import {
   refreshProjects,
   useProjectsAndJobs,
 } from '../../projects/jobs/projects-and-jobs.ts';
-import { flowForJob } from '../../projects/library/flow-copies.ts';
 import { hdOutputFor } from '../../projects/results/hd-render.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -123,6 +124,12 @@ const removeProject = async (id: string): Promise<boolean> => {
   return false;
 };
 
+const filmOnItsWay = (flow: StoredFlow, cloudJobId: string): StoredFlow => ({
+  ...{ ...flow, ...NO_BOARD, cloudJobId },
+  generateState: 'running',
+  earlierFilm: undefined,
+});
+
 /**
  * Its next film comes back whole, with all that it was made of. One that is still made, or cannot be had now,
  * has what the project is set up with: that it was asked for with last.
@@ -132,8 +139,7 @@ const showNextFilm = async (id: string, next: CloudJob): Promise<void> => {
   if (!project) return;
   const isMade = next.status === 'done';
   const film = isMade ? await earlierFilm(project, next).catch(() => null) : null;
-  const onItsWay = { ...project, hasBoard: false, flow: flowForJob(project.flow, next.jobId) };
-  const { flow } = film ?? onItsWay;
+  const flow = film?.flow ?? filmOnItsWay(project.flow, next.jobId);
   tovixProjectStorage.saveProjects([
     { ...project, hasBoard: film !== null, flow: { ...flow, projectId: id } },
   ]);
@@ -165,18 +171,21 @@ const removeFilmOf = async (id: string, film: CloudJob, next: CloudJob, deletion
 };
 
 const removeGoods = async (goods: Goods, deletion: Deletion): Promise<boolean> => {
-  const { projectId: id, jobs, next } = goods;
+  const { projectId: id, jobs, next, earlierFilms = [] } = goods;
   const listed = jobs.map(({ jobId }) => jobId);
   if (id === null) return deleteJobs(listed, deletion);
   if (next && jobs[0]) return removeFilmOf(id, jobs[0], next, deletion);
   const isFilm = filmOf(id) !== undefined;
   const underway = isFilm ? closeFilm(id) : leaveRunOf(id);
-  if (underway === false) return false;
-  hide(id);
+  if (underway === false || earlierFilms.some((film) => closeFilm(film) === false)) return false;
+  for (const gone of [id, ...earlierFilms]) hide(gone);
   // The newest, whose film the project shows, stays longest: the service may refuse.
   const jobIds = [...new Set([...listed.toReversed(), ...(underway ? [underway] : [])])];
   if (!(await deleteJobs(jobIds, deletion))) return false;
-  return isFilm ? removeFilm(id, jobIds) : removeProject(id);
+  if (isFilm) return removeFilm(id, jobIds);
+  if (!(await removeProject(id))) return false;
+  for (const film of earlierFilms) tovixProjectStorage.deleteProject(film);
+  return true;
 };
 
 /** A film that could not be removed is on screen again, unless its user has begun another. */
