@@ -17,7 +17,7 @@ test('a clip plays from its own proxy, and never from that of a card which lay t
   stamp = null;
   expect(await resolveMediaUrl(clip)).toBe('/proxies/2.mp4');
   stamp = { size: 7, mtimeMs: 1 };
-  expect(await resolveMediaUrl(clip)).toBe(clip);
+  expect(await resolveMediaUrl(clip)).toBe(`${clip}?7-1`);
   await ensureMediaProxy(clip);
-  expect(await resolveMediaUrl(clip)).toBe('/proxies/1.mp4');
+  expect(await resolveMediaUrl(clip)).toContain('/proxies/1.mp4');
 });

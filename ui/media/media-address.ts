@@ -1,6 +1,6 @@
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { desktopBridge } from '../bridge.ts';
-import { clipVersion } from './posters/poster-cache.ts';
+import { clipVersion, fileAddress } from './file-address.ts';
 import { isReplaced } from './replaced-files.ts';
 
 /** Where pages play a source: at its proxy as soon as one was made, else at the file itself. */
@@ -34,11 +34,7 @@ interface MediaAddress {
 export const findMedia = async (file: string): Promise<MediaAddress | null> => {
   const proxy = await proxyOf(file);
   const target = isReplaced(file) ? '' : (proxy ?? file);
-  const url = target
-    ? await desktopBridge()
-        ?.pathToFileUrl(target)
-        .catch(() => null)
-    : null;
+  const url = target && (await fileAddress(target));
   return url ? { url, isProxy: proxy !== null } : null;
 };
 

@@ -1,6 +1,6 @@
 import { type SyntheticEvent, useEffect, useState } from 'react';
-import { desktopBridge } from '../../bridge.ts';
 import { filmSongs } from '../../film/music-bed.ts';
+import { fileAddress } from '../../media/file-address.ts';
 import { useBoard, useFilm } from '../context.ts';
 
 const SILENCE = { url: '', trimStart: 0, time: 0, playing: false };
@@ -17,15 +17,12 @@ export const useFilmMusic = () => {
   useEffect(() => {
     let current = true;
     if (path)
-      desktopBridge()
-        ?.pathToFileUrl(path)
-        .then((url) => {
-          const { playing } = monitor.playback.getState();
-          const heard = monitor.time();
-          if (current)
-            setMusic((last) => ({ url, trimStart: start, time: heard - last.trimStart, playing }));
-        })
-        .catch(() => {});
+      void fileAddress(path).then((url) => {
+        const { playing } = monitor.playback.getState();
+        const heard = monitor.time();
+        if (current && url)
+          setMusic((last) => ({ url, trimStart: start, time: heard - last.trimStart, playing }));
+      });
     return () => {
       current = false;
     };

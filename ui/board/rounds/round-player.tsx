@@ -3,6 +3,7 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { filmSources } from '../../film/model/film-sources.ts';
 import { Button } from '../../kit/controls.tsx';
+import { fileAddress } from '../../media/file-address.ts';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
 import { whileAnyAway } from '../../media/while-away.ts';
 import { useBoard } from '../context.ts';
@@ -59,7 +60,7 @@ export const RoundPlayer = ({ round }: { round: DraftRound }) => {
     let current = true;
     const load = async () => {
       const isOthers = await isMadeOfOthers({ picks }, film.getState());
-      const address = await desktopBridge()?.pathToFileUrl(moviePath);
+      const address = await fileAddress(moviePath);
       if (!current) return;
       setLost(isOthers);
       if (address) setUrl(address);

@@ -251,7 +251,7 @@ test('a film in full quality is made of the files that went up, whatever the set
   });
   await vi.waitFor(() =>
     expect(movie.reports.getState().ceremony?.monitor).toMatchObject({
-      videoUrl: 'media://%2FHD%20%231.mp4',
+      videoUrl: expect.stringContaining('media://%2FHD%20%231.mp4'),
       exportLabel: 'SHOW',
     }),
   );

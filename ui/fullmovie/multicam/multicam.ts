@@ -1,4 +1,4 @@
-import { desktopBridge } from '../../bridge.ts';
+import { fileAddress } from '../../media/file-address.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { formatClockRounded } from '../../shared/format.ts';
 import { createRuns } from '../../shared/latest-run.ts';
@@ -67,7 +67,7 @@ export const createMulticam = (host: CutHost): Multicam => {
     const made = hd.phase === 'done' ? hd.outPath : null;
     const local = result?.cloud ? (made ?? cachedPath) : result?.video;
     if (!local) return exports.freshUrl();
-    return (await desktopBridge()?.pathToFileUrl(local)) ?? null;
+    return fileAddress(local);
   };
 
   const exportLabel = (): string => {

@@ -1,6 +1,7 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
+import { clipVersion } from '../file-address.ts';
 import { isReplaced } from '../replaced-files.ts';
 
 const SAVE_DELAY_MS = 150;
@@ -133,18 +134,6 @@ export const posterCache = createPosterLru(2048, { storage: safeLocalStorage });
 globalThis.addEventListener?.('pagehide', posterCache.flush);
 
 type PosterBridge = Partial<Pick<DesktopBridge, 'generatePoster' | 'pathToFileUrl' | 'statFile'>>;
-
-/**
- * The end of a poster's address. It tells apart the clips that lay at one path: cameras begin their
- * names anew on an emptied card. Null for a clip that is away.
- */
-export const clipVersion = async (
-  bridge: PosterBridge | undefined,
-  path: string,
-): Promise<string | null> => {
-  const stamp = await bridge?.statFile?.(path).catch(() => null);
-  return stamp ? `?${stamp.size}-${stamp.mtimeMs}` : null;
-};
 
 /** Has a poster made and answers its address, which changes with the clip; null when there is none. */
 export const requestPoster = async (

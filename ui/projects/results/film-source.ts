@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { desktopBridge } from '../../bridge.ts';
+import { fileAddress } from '../../media/file-address.ts';
 import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';
 import { hdOutputFor, useHdRender } from './hd-render.ts';
 
@@ -29,11 +29,7 @@ export const useFileUrl = (path: string | null): string | null => {
   const [known, setKnown] = useState<{ path: string; url: string } | null>(null);
   useEffect(() => {
     let isWanted = true;
-    if (path)
-      desktopBridge()
-        ?.pathToFileUrl(path)
-        .then((url) => isWanted && setKnown({ path, url }))
-        .catch(() => {});
+    if (path) void fileAddress(path).then((url) => isWanted && url && setKnown({ path, url }));
     return () => {
       isWanted = false;
     };

@@ -127,7 +127,7 @@ test('a reel whose user logs out while the service is away is not made for the n
 });
 
 test('pictures follow the clock of music that begins late, and end with the preview', async () => {
-  openCloudPage({ pathToFileUrl: async (path) => `media:${path}` });
+  openCloudPage({ pathToFileUrl: async (path) => `media:${path}`, statFile: async () => null });
   const music = { paused: true, startsAt: 0 };
   vi.stubGlobal(
     'Audio',

@@ -1,4 +1,5 @@
 import { desktopBridge } from '../../bridge.ts';
+import { fileAddress } from '../../media/file-address.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { localFilmOf } from '../../shared/local-film.ts';
 import type { CrmBook } from './crm-records.ts';
@@ -35,7 +36,7 @@ export const followFilmLengths = (
     if (!isWanted || !film || filmLengthOf(project, records.getState()[id]) !== null) return;
     const bridge = desktopBridge();
     if (!(await bridge?.isFilmThere(film).catch(() => false))) return;
-    const url = await bridge?.pathToFileUrl(film.path).catch(() => null);
+    const url = await fileAddress(film.path);
     const seconds = url && isWanted ? await readLength(url) : null;
     if (isWanted && seconds !== null) setFilmLength(id, film.path, seconds);
   };

@@ -74,6 +74,10 @@ export const createSources = (onChange: (file: string) => void): Sources => {
       while (workers < AT_ONCE && workers < waiting.size) void work();
     },
     ensure,
-    close: followReplaced(onChange),
+    close: followReplaced((file) => {
+      // Its user may want the one that lies there now.
+      known.delete(file);
+      onChange(file);
+    }),
   };
 };
