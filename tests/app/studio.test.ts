@@ -210,7 +210,7 @@ test('no clip is lost with a drive that goes away, and no change with the applic
   await exportFilm(studio, 'Other.mp4');
   await failure.waitFor();
   expect(existsSync(join(stage.folder, 'Other.mp4'))).toBe(false);
-  // Who exported the clip anew sees it, not what the window has read of the one before.
+  // Who has exported the clip anew may want that one.
   stage.choose(stage.folder);
   await notice.getByRole('button', { name: 'Relink…' }).click();
   await studio.getByRole('button', { name: 'Use it anyway' }).click();
