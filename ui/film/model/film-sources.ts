@@ -13,6 +13,11 @@ export const filmSources = (
   { files, made, songs, sources }: Film,
   paths: readonly string[],
 ): SourceFile[] => {
+  const footage = new Set(files.map(({ path }) => path));
+  // Another card may have lain where its clips are by now.
+  const others = [...notedFiles(sources), ...(made?.files ?? [])].filter(
+    ({ path }) => !footage.has(path),
+  );
   const allSongs = [...songs, ...(made?.songs ?? [])].map(songSource);
-  return withNotes([...new Set(paths)], notedFiles(sources), made?.files ?? [], files, allSongs);
+  return withNotes([...new Set(paths)], others, files, allSongs);
 };

@@ -14,20 +14,21 @@ interface Parts {
  * returned function is called.
  */
 export const followNotedSources = ({ film, script }: Parts): (() => void) => {
-  const now = (): SourceFile[] => {
-    const { made } = film.getState();
+  const unknown = (): SourceFile[] => {
+    const { files, made } = film.getState();
     const { recorders } = script.state.getState();
-    const clips = made?.files.map(({ path }) => path) ?? [];
-    return filmSources(film.getState(), [...recorders, ...clips]);
+    const paths = new Set([...recorders, ...(made?.files ?? []).map(({ path }) => path)]);
+    for (const { path } of files) paths.delete(path);
+    return filmSources(film.getState(), [...paths]).filter(({ bytes }) => !bytes);
   };
   const watch = watchFiles(
     () => {
-      const files = now();
+      const files = unknown();
       // Clips that are known tell whether the others may be another wedding's.
-      return files.every(({ bytes }) => bytes) ? [] : [...film.getState().files, ...files];
+      return files.length > 0 ? [...film.getState().files, ...files] : [];
     },
     (asked, found) => {
-      const files = now();
+      const files = unknown();
       const learned = withSizes(files, asked, found).filter((file) => !files.includes(file));
       if (learned.length === 0) return;
       const sizes = learned.map(({ path, bytes }) => [path, { bytes }] as const);
