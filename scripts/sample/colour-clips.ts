@@ -174,3 +174,26 @@ export const readColourShots = async (film: string): Promise<ColourShot[]> => {
   }
   return shots;
 };
+
+/** How far a colour may be off after it was encoded and drawn. */
+const SAME_COLOUR = 12;
+
+/** How many dots of a picture, such as a window's, have the colours of these clips. */
+export const countClipDots = async (picture: string, clips: number[]): Promise<number> => {
+  const { stdout } = await run(
+    'ffmpeg',
+    ['-v', 'error', '-i', picture, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
+    { encoding: 'buffer', maxBuffer: 2 ** 26 },
+  );
+  // A window has greys of its own.
+  const colours = clips.map(colourOf).filter((own) => new Set(own).size > 1);
+  let count = 0;
+  for (let dot = 0; dot < stdout.length; dot += 3)
+    if (
+      colours.some((own) =>
+        own.every((value, channel) => Math.abs(value - (stdout[dot + channel] ?? 0)) < SAME_COLOUR),
+      )
+    )
+      count++;
+  return count;
+};

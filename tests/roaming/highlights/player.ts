@@ -3,6 +3,7 @@ import { boardActions } from './board.ts';
 import { coupleActions, notesStay } from './couples.ts';
 import { beginFilms, hasBoard, type Known, look, openFilm } from './film.ts';
 import { madeFilmActions } from './made-films.ts';
+import { otherActions } from './others.ts';
 import { projectActions } from './projects.ts';
 import { promises } from './promises.ts';
 import { keepReel, reelActions } from './reels.ts';
@@ -20,6 +21,7 @@ export const highlights: Player<Known> = {
     ...projectActions,
     ...madeFilmActions,
     ...coupleActions,
+    ...otherActions,
     ...reelActions,
   ],
   promises: [...promises, notesStay],

@@ -1,5 +1,7 @@
 import { strict as assert } from 'node:assert';
+import { statSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import type { Locator } from 'playwright-core';
 import type { ReelProject } from '../../../common/projects/reel-project.ts';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import type { Desk } from '../desk.ts';
@@ -8,14 +10,15 @@ import { CLIPS, COUPLES, hasBoard, type Known, openFilm, SONG_NAMES } from './fi
 
 /** The first couple has a reel, which is found among the projects and made anew of other shots. */
 
-const [COUPLE = ''] = COUPLES;
+export const [COUPLE = ''] = COUPLES;
 const FEWEST_PICKS = 5;
 
 export const keepReel = async (desk: Desk): Promise<void> => {
   const clips = Array.from({ length: CLIPS }, (_, at) => {
     const name = `C${String(at + 1).padStart(2, '0')}.mp4`;
     const path = join(desk.drive, COUPLE, name);
-    return { id: `rc${at + 1}`, path, name, duration: null, expanded: false };
+    const { size: bytes } = statSync(path);
+    return { id: `rc${at + 1}`, path, name, duration: null, bytes, expanded: false };
   });
   const picked = clips.slice(0, FEWEST_PICKS).map(({ id }) => id);
   const songPath = join(desk.drive, COUPLE, SONG_NAMES[0] ?? '');
@@ -26,6 +29,17 @@ export const keepReel = async (desk: Desk): Promise<void> => {
   await desk.page.evaluate((reel) => window.desktopBridge?.saveProject('reel_0', reel), project);
 };
 
+/** Answers its clips. */
+export const openReel = async ({ page, button }: Desk): Promise<Locator> => {
+  await button('Projects').first().click();
+  await button('All projects').click();
+  await page.getByRole('tab', { name: 'Reels' }).click();
+  await page.getByTitle('Open project').click();
+  const tiles = page.locator('.reel-tile');
+  await tiles.nth(CLIPS - 1).waitFor();
+  return tiles;
+};
+
 export const reelActions: Action<Known>[] = [
   {
     name: 'Make the reel anew',
@@ -34,12 +48,7 @@ export const reelActions: Action<Known>[] = [
     act: async (world, { below, of }) => {
       const { desk, open } = world;
       const { page, button } = desk;
-      await button('Projects').first().click();
-      await button('All projects').click();
-      await page.getByRole('tab', { name: 'Reels' }).click();
-      await page.getByTitle('Open project').click();
-      const tiles = page.locator('.reel-tile');
-      await tiles.nth(CLIPS - 1).waitFor();
+      const tiles = await openReel(desk);
       const free = page.locator('.reel-tile[aria-pressed=false]');
       const isLeast = (await free.count()) >= CLIPS - FEWEST_PICKS;
       const other = isLeast ? free : tiles;

@@ -1,0 +1,180 @@
+import { strict as assert } from 'node:assert';
+import { renameSync } from 'node:fs';
+import { join } from 'node:path';
+import { SOURCES_AWAY } from '../../../common/bridge/renders.ts';
+import { countClipDots } from '../../../scripts/sample/colour-clips.ts';
+import { savedFilm } from '../../support/open-film.ts';
+import { EDITORS, timelinesIn } from '../desk.ts';
+import type { Action } from '../engine.ts';
+import { canGenerate } from './board.ts';
+import {
+  CLIPS,
+  type Film,
+  hasBoard,
+  type Known,
+  look,
+  newestRound,
+  openFilm,
+  shots,
+  showBoard,
+  showStep,
+  type World,
+} from './film.ts';
+import { COUPLE, openReel } from './reels.ts';
+
+/** Cameras and folders call the footage of all couples alike: none may ever be taken for another's. */
+
+const otherCouple = ({ films, open }: World): Film | undefined =>
+  films.find(({ couple }) => couple !== open.couple);
+
+const folderOf = ({ desk }: World, { folder }: Film): string => join(desk.drive, folder);
+
+/** Less than a small tile. */
+const FEW_DOTS = 400;
+
+const dotsOf = async (
+  { desk }: World,
+  firstClip: number,
+  screen = '.vel-stage',
+): Promise<number> => {
+  const picture = join(desk.stage.folder, 'seen.png');
+  await desk.page.locator(screen).screenshot({ path: picture });
+  const clips = Array.from({ length: CLIPS }, (_, place) => firstClip + place);
+  return countClipDots(picture, clips);
+};
+
+const showsNoOthers = async (world: World, where: string): Promise<void> => {
+  const dots = await dotsOf(world, otherCouple(world)?.firstClip ?? 0);
+  assert(dots < FEW_DOTS, `${world.open.couple} see another couple ${where}: ${dots} dots`);
+};
+
+const swapFolders = (world: World, other: Film): void => {
+  const [own, others] = [folderOf(world, world.open), folderOf(world, other)];
+  const between = join(world.desk.drive, 'between');
+  renameSync(own, between);
+  renameSync(others, own);
+  renameSync(between, others);
+};
+
+const roundsOf = async ({ desk }: World): Promise<string[]> =>
+  (await savedFilm(desk.page)).drafts?.map(({ moviePath = '' }) => moviePath) ?? [];
+
+/** What is tried while others' files lie in the places of the film's own. */
+const TRIES: Record<string, (world: World) => Promise<void>> = {
+  'a round': async (world) => {
+    const { button, page } = world.desk;
+    if (!(await canGenerate(world))) return;
+    const before = await roundsOf(world);
+    await button('GENERATE').click();
+    await page.getByText(SOURCES_AWAY).first().waitFor();
+    assert.deepEqual(await roundsOf(world), before);
+  },
+  'a timeline': async ({ desk }) => {
+    const before = timelinesIn(desk);
+    await desk.button('OPEN IN').click();
+    await desk.page.getByRole('menuitem', { name: EDITORS[0] }).click();
+    await desk.page
+      .getByText(/(clip|file)s? (is|are) offline/)
+      .first()
+      .waitFor();
+    assert.deepEqual(timelinesIn(desk), before);
+  },
+  'a look at a shot': async (world) => {
+    const shot = shots(world).first();
+    if ((await shot.count()) > 0) await shot.hover();
+  },
+  'a reel': async (world) => {
+    const { button, page } = world.desk;
+    const others = world.films.find(({ couple }) => couple !== COUPLE)?.firstClip ?? 0;
+    await openReel(world.desk);
+    await button('Generate Reel').click();
+    await button('OK').click();
+    await page
+      .getByText(/clips? (is|are) offline/)
+      .first()
+      .waitFor();
+    const dots = await dotsOf(world, others, '.reels');
+    assert(dots < FEW_DOTS, `The reel shows another couple: ${dots} dots`);
+    await button('Highlights').click();
+    await openFilm(world, world.open);
+    await showBoard(world);
+  },
+};
+
+export const otherActions: Action<Known>[] = [
+  {
+    name: 'Look for the footage in the other couple’s folder first',
+    often: 0.5,
+    isPossible: async (world) => otherCouple(world) !== undefined && (await hasBoard(world)),
+    act: async (world, { of }) => {
+      const { desk, films, open } = world;
+      const other = otherCouple(world) as Film;
+      const step = of(['Footage', 'Tag', 'Export'] as const);
+      const before = folderOf(world, open);
+      const folder = `${open.couple} ${Date.now() % 10_000}`;
+      renameSync(before, join(desk.drive, folder));
+      for (const film of films) if (film.couple === open.couple) film.folder = folder;
+      await desk.page.reload();
+      await openFilm(world, open);
+      await showStep(world, step);
+      const lookIn = async (film: Film) => {
+        desk.stage.choose(folderOf(world, film));
+        await desk.button('Relink…').filter({ visible: true }).first().click();
+      };
+      const isIn = async (place: string) =>
+        (await savedFilm(desk.page)).files?.every(({ path }) => path.startsWith(place));
+      const refusal = desk.page.getByText('of the same name.').first();
+      await lookIn(other);
+      await refusal.waitFor();
+      await showsNoOthers(world, `on ${step}`);
+      assert(await isIn(before), 'Files of the other couple were taken');
+      await lookIn(open);
+      await desk.until(() => isIn(folderOf(world, open)), 'the clips');
+      await refusal.waitFor({ state: 'hidden' });
+      // There it is a step like others, which would be taken back for a tag's.
+      if (step === 'Tag') {
+        await desk.page.reload();
+        await openFilm(world, open);
+      }
+      return `${open.couple}: looked for the footage in ${other.folder}, then found it, from ${step}`;
+    },
+  },
+  {
+    name: 'Swap the couples’ folders for a while',
+    often: 0.5,
+    isPossible: async (world) => otherCouple(world) !== undefined && (await hasBoard(world)),
+    act: async (world, { of, below }) => {
+      const { desk, open } = world;
+      const other = otherCouple(world) as Film;
+      await newestRound(world);
+      const before = await look(world);
+      const isClosed = below(2) === 0;
+      if (isClosed) await desk.quit();
+      swapFolders(world, other);
+      if (isClosed) {
+        await desk.start();
+        await openFilm(world, open);
+      }
+      await showStep(world, 'Tag');
+      const notice = desk.page
+        .getByText(/clips (is|are) offline/)
+        .filter({ visible: true })
+        .first();
+      await notice.waitFor();
+      await showsNoOthers(world, 'on Tag');
+      await showBoard(world);
+      const tried = of(Object.keys(TRIES));
+      await TRIES[tried]?.(world);
+      await showsNoOthers(world, `on the board, after ${tried}`);
+      swapFolders(world, other);
+      await showStep(world, 'Tag');
+      await notice.waitFor({ state: 'hidden' });
+      assert.deepEqual(await look(world), before);
+      await showStep(world, 'Tag');
+      const isBack = async () => (await dotsOf(world, open.firstClip)) > FEW_DOTS;
+      await desk.until(isBack, 'the couple’s own pictures');
+      const when = isClosed ? 'while Tovix was closed' : 'under the open film';
+      return `${open.couple}: the couples’ folders were swapped ${when}, and back after ${tried}`;
+    },
+  },
+];
