@@ -33,14 +33,20 @@ export const followMovedReels = (reels: LocalReels): (() => void) => {
     for (const { id, type } of useProjectsAndJobs.getState().projects)
       if (id && type === 'reel') void follow(id).catch(() => {});
   };
+  const watch = watchFiles(
+    () => filesOf(reels.state.getState().snapshot ?? EMPTY_REEL),
+    reels.noteSizes,
+  );
   const stops = [
     foundFolders.subscribe(() => forAll(take)),
     // Songs may lie in a folder without clips, by which nobody would find them.
     relinked.subscribe(({ moved }) => forAll((id) => takeSong(id, moved))),
-    watchFiles(() => filesOf(reels.state.getState().snapshot ?? EMPTY_REEL), reels.noteSizes).stop,
+    watch.stop,
     // Tovix may have been closed before it followed, or another drive is there now.
     reels.state.subscribe(({ key, projectId }, before) => {
-      if (projectId && key !== before.key) void take(projectId).catch(() => {});
+      if (key === before.key) return;
+      watch.look();
+      if (projectId) void take(projectId).catch(() => {});
     }),
   ];
   return () => {

@@ -2,11 +2,13 @@ import { errorMessage } from '../../../common/coded-error.ts';
 import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
+import { findReplaced } from '../../media/offline-files.ts';
 import { openMediaPool } from '../../mediapool/project.ts';
 import { watchAgain } from '../../mediapool/watch-again.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { filesOf } from '../../reels/model/picks.ts';
 import type { StillCurrent } from '../../shared/latest-run.ts';
 import { localReels } from '../local-reels.ts';
 import { openSavedFilm } from '../open-film.ts';
@@ -93,6 +95,9 @@ export const openProject = async (
       return (await openMovie({ ...project, id }, options, still)) && show('full-movie');
     }
     if (project.type === 'reel') {
+      // Its posters would be another wedding's for a moment.
+      if (project.reel) await findReplaced(filesOf(project.reel));
+      if (!still()) return false;
       localReels.open({ id, reel: project.reel });
       return show('reels');
     }
