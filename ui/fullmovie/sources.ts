@@ -46,27 +46,24 @@ export const noteAdded = async (record: StoreApi<MovieRecord>, paths: string[]):
   const films = chapters.map((chapter) => sourceFilesOf(chapter, ceremony));
   const used = new Set(films.flat());
   const added = paths.filter((path) => !used.has(path));
-  const found = await whereAre(added).catch(() => []);
-  const notes = (found ?? []).flatMap(({ path, bytes }) =>
-    bytes && added.includes(path) ? [[path, { bytes }] as const] : [],
-  );
+  const found = await whereAre(added.map((path) => ({ path }))).catch(() => []);
+  // Of a file that is still being copied the size is learned later.
+  const notes = added.map((path, place) => [path, { bytes: found?.[place]?.bytes }] as const);
   if (notes.length > 0)
     record.setState(({ sources }) => ({ sources: { ...sources, ...Object.fromEntries(notes) } }));
 };
 
-/** Notes what the recordings are known by, until the returned function is called. */
+/**
+ * Notes what the recordings are known by, and hears of others in their places, which no page shows then,
+ * until the returned function is called.
+ */
 export const followSources = (record: StoreApi<MovieRecord>): (() => void) => {
   const now = (): SourceFile[] => {
     const movie = record.getState();
     const paths = new Set(recordingsOf(movie).map(({ path }) => path));
     return sourcesIn(movie, [...paths]);
   };
-  // Those that are known tell whether the others may be another wedding's.
-  const unknown = () => {
-    const files = now();
-    return files.every(({ bytes }) => bytes) ? [] : files;
-  };
-  return watchFiles(unknown, (asked, found) => {
+  return watchFiles(now, (asked, found) => {
     const files = now();
     const learned = withSizes(files, asked, found);
     if (learned === files) return;

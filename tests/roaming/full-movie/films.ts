@@ -47,7 +47,7 @@ export const deliver = (world: World, { withCeremonies = true } = {}): string[] 
 /** A chapter by the first of its colours: its name may change while its film is exported. */
 const chapterAt = ({ colours }: Movie, name: string): number => colours[name]?.[0] ?? -1;
 
-const chaptersOf = (movie: Movie): number[] =>
+export const chaptersOf = (movie: Movie): number[] =>
   movie.chapters.map(({ name }) => chapterAt(movie, name));
 
 /** Between two chapters a fade shows other colours. */
@@ -119,7 +119,7 @@ const newFilm = (world: World): string => {
 const exportButton = (world: World) =>
   bar(world).getByRole('button', { name: 'Export', exact: true });
 
-const beginExport = async (world: World): Promise<string> => {
+export const beginExport = async (world: World): Promise<string> => {
   await world.desk.until(() => canExport(world), 'the finished movie');
   await comeBack(world);
   await exportButton(world).waitFor();
@@ -141,7 +141,7 @@ const beginExportAside = async (world: World): Promise<void> => {
   world.exports.push({ film, id: movie.id, chapters, begun: Date.now() });
 };
 
-const exportWhole = async (world: World): Promise<void> => {
+export const exportWhole = async (world: World): Promise<void> => {
   deliver(world, { withCeremonies: false });
   const movie = openOf(world);
   const chapters = chaptersOf(movie);
@@ -164,14 +164,14 @@ export const exportChapter = async (world: World, name: string): Promise<string>
   return film;
 };
 
-const canExportNow = async (world: World): Promise<boolean> =>
+export const canExportNow = async (world: World): Promise<boolean> =>
   (await canExport(world)) && !(await world.desk.button('Cancel export').first().isVisible());
 
-const areAllCut = ({ movies }: World): boolean => movies.every(({ cutting }) => !cutting);
+export const areAllCut = ({ movies }: World): boolean => movies.every(({ cutting }) => !cutting);
 
 /** What stands there while all is well. */
-const WELL = /in the order above$|^The export has the chapters as they were/;
-const line = (world: World): Promise<string> => bar(world).getByRole('status').innerText();
+export const WELL = /in the order above$|^The export has the chapters as they were/;
+export const line = (world: World): Promise<string> => bar(world).getByRole('status').innerText();
 
 /** Without its ceremony the film needs all that was recorded. */
 const exportIsRefused = async (world: World): Promise<string> => {
@@ -182,7 +182,7 @@ const exportIsRefused = async (world: World): Promise<string> => {
   return line(world);
 };
 
-const isNotAskedFor = (world: World) =>
+export const isNotAskedFor = (world: World) =>
   world.desk.until(async () => WELL.test(await line(world)), 'the end of what was asked for');
 
 export const ceremonyOf = ({ chapters, colours, firstClip }: Movie) =>
@@ -350,6 +350,10 @@ export const filmActions: Action<Known>[] = [
         await chooseFromDrive(world, join(desk.drive, other.folder));
         await relink.click();
         const refusal = desk.page.locator('.toast', { hasText: 'of the same name.' });
+        const isTaken = async () => WELL.test(await line(world));
+        await desk.until(async () => (await isTaken()) || refusal.isVisible(), 'an answer');
+        // Whatever is taken is in the film.
+        if (await isTaken()) await exportWhole(world);
         await refusal.getByRole('button').last().click();
         await refusal.waitFor({ state: 'detached' });
         assert.match(await line(world), /onnect/);

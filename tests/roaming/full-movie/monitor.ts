@@ -7,8 +7,8 @@ import type { Known, World } from './movies.ts';
 import { comeBack, isOnScreen, look, openOf, pills } from './page.ts';
 
 const dockOf = ({ desk }: World) => desk.page.getByRole('complementary', { name: 'Chapters' });
-const tilesOf = (world: World) => dockOf(world).locator('.vel-dockround');
-const monitorOf = ({ desk }: World) => desk.page.locator('.vel-boardviewerbody');
+export const tilesOf = (world: World) => dockOf(world).locator('.vel-dockround');
+export const monitorOf = ({ desk }: World) => desk.page.locator('.vel-boardviewerbody');
 
 const secondsSeen = async ({ desk }: World): Promise<number> => {
   const [minutes = 0, seconds = 0] = (await desk.page.locator('.vel-viewerfoot time').innerText())
@@ -28,7 +28,7 @@ const watch = async (world: World, place: number): Promise<void> => {
   await until(async () => (await secondsSeen(world)) > 0, 'a chapter to play');
 };
 
-const closeMonitor = (world: World): Promise<void> =>
+export const closeMonitor = (world: World): Promise<void> =>
   dockOf(world).getByRole('button', { name: 'Monitor' }).click();
 
 /** The chapters' films as they are played above the cards. */

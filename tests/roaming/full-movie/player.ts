@@ -12,6 +12,7 @@ import { keyboardActions } from './keyboard.ts';
 import { monitorActions } from './monitor.ts';
 import { type Known, type Movie, saveCouples, THIRD, type World } from './movies.ts';
 import { oddProjects } from './odd-projects.ts';
+import { otherCoupleActions } from './other-couple.ts';
 import { outroActions } from './outros.ts';
 import {
   bar,
@@ -264,6 +265,7 @@ export const fullMovie: Player<Known> = {
     ...remakingActions,
     ...outroActions,
     ...keyboardActions,
+    ...otherCoupleActions,
     ...oddProjects,
     ...movieActions,
   ],

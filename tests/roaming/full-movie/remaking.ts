@@ -47,7 +47,7 @@ export const showFilm = async (card: Locator): Promise<void> => {
 };
 
 /** Whether it has been made or not. */
-const showClips = async (card: Locator): Promise<void> => {
+export const showClips = async (card: Locator): Promise<void> => {
   await setOpen(card, true);
   const back = card.getByTitle('View files');
   await card.locator('.mp-card').first().or(back).waitFor();

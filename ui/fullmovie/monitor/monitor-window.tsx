@@ -1,6 +1,7 @@
 import { ChevronDown, RotateCcw } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { useStore } from 'zustand';
+import type { SourceFile } from '../../../common/media/source.ts';
 import { Menu } from '../../kit/menu.tsx';
 import { Monitor, MonitorFoot, PlayedShare } from '../../kit/monitor/monitor.tsx';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
@@ -8,6 +9,7 @@ import { RelinkButton } from '../../media/relink-button.tsx';
 import type { ChapterMonitorEntry } from '../model/hand-over.ts';
 import { editorItems } from '../screen/editor-menu.tsx';
 import type { ChapterMonitor } from './chapter-monitor.ts';
+import { useOwnFiles } from './own-files.ts';
 
 const WaysOut = ({ entry }: { entry: ChapterMonitorEntry }) => {
   const { onOpenEditor, onExport, exportLabel = 'EXPORT', onCancelExport } = entry;
@@ -68,16 +70,23 @@ const Played = ({ monitor }: { monitor: ChapterMonitor }) => (
   <PlayedShare {...useStore(monitor.player.playback)} />
 );
 
+const NO_FILES: SourceFile[] = [];
+
 /** The picture of a chapter's film, or of its recordings one after another. */
 const Picture = ({ monitor, entry }: { monitor: ChapterMonitor; entry: ChapterMonitorEntry }) => {
   const { id, videoUrl, sourceUrls = [], sourceDurations = [], duration = 0 } = entry;
   const { loading, waitingId } = useStore(monitor.state);
+  const areOwn = useOwnFiles(entry.sourceFiles ?? NO_FILES);
+  const miss = useEffectEvent(() => monitor.fail(entry));
+  useEffect(() => {
+    if (areOwn === false) miss();
+  }, [areOwn]);
   useEffect(() => {
     if (!videoUrl || waitingId !== id) return;
     monitor.state.setState({ waitingId: null });
     monitor.player.toggle();
   }, [monitor, id, videoUrl, waitingId]);
-  if (!videoUrl) return null;
+  if (!videoUrl || !areOwn) return null;
   const files =
     sourceUrls.length > 0
       ? sourceUrls.map((url, place) => ({ url, duration: sourceDurations[place] }))

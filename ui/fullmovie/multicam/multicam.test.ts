@@ -141,7 +141,11 @@ test('a card that is added by the path of one that was taken out is known by its
       cameras: [camera('a', '/1/A.MP4')],
       sources: { '/1/A.MP4': { bytes: 7 }, '/1/B.MP4': { bytes: 7 } },
     },
-    { resolveMediaPaths: async (paths) => paths.map((path) => ({ path, exists: true, bytes: 9 })) },
+    {
+      // A size is told to those who say what they know.
+      resolveMediaPaths: async (paths, marks) =>
+        paths.map((path, at) => ({ path, exists: true, ...(marks?.[at] && { bytes: 9 }) })),
+    },
   );
   await multicam.setup.addCameraFiles(0, ['/1/A.MP4', '/1/B.MP4']);
   expect(movie.record.getState().sources).toEqual({
