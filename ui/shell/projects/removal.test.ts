@@ -281,6 +281,13 @@ test.each<[string, () => void, () => unknown, string[]]>([
   expect(shown()).toMatchObject({ cloudJobId: 'job_1' });
 });
 
+test('an upload that was broken off is no film that a project goes on with', async () => {
+  putFilm('day', { files: clips, cloudJobId: 'job_2', review: {}, drafts: [{}] });
+  putJob('job_1', { clientProjectId: 'day' }, { status: 'awaiting_upload' });
+  await remove({ name: 'The day', job: putJob('job_2', { clientProjectId: 'day' }) });
+  expect(left()).toEqual([]);
+});
+
 test('the earlier film that stays has its own songs and clips, not those of the one that goes', async () => {
   const songOf = (name: string) => [{ name, path: `/${name}.mp3` }];
   const taken = [...clips, { path: '/b.mp4', name: 'b.mp4' }];

@@ -232,6 +232,17 @@ const hearOfJobs = async (name: string, doomed: Doomed): Promise<void> => {
   dismissToast(notice);
 };
 
+/** Its page was ended while the footage went up: no film will come of it. */
+const isAbandoned = ({ jobId, status }: CloudJob): boolean =>
+  status === 'awaiting_upload' && useOpenFilm.getState().flow?.film.getState().cloudJobId !== jobId;
+
+const goodsNow = (doomed: Doomed): Goods => {
+  if ('projectId' in doomed) return goodsOfProject(doomed.projectId, listsNow());
+  const goods = goodsOfJob(doomed.job, listsNow());
+  const { next, projectId } = goods;
+  return next && projectId && isAbandoned(next) ? goodsOfProject(projectId, listsNow()) : goods;
+};
+
 /** Asks first, but for a draft that is empty. */
 export const removeWedding = async (doomed: Doomed): Promise<void> => {
   const name = doomed.name || 'Untitled';
@@ -243,10 +254,7 @@ export const removeWedding = async (doomed: Doomed): Promise<void> => {
     addToast({ message, type: 'error' });
     return;
   }
-  const goods =
-    'job' in doomed
-      ? goodsOfJob(doomed.job, listsNow())
-      : goodsOfProject(doomed.projectId, listsNow());
+  const goods = goodsNow(doomed);
   const { isEmpty, ...contents } = await contentsOf(goods);
   const isDraft = isEmpty && goods.jobs.length === 0;
   const consent = isDraft ? null : await ask(removalQuestion(doomed.name, goods, contents));
