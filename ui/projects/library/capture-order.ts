@@ -1,4 +1,6 @@
+import type { SourceFile } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { missingFiles } from '../../media/missing-files.ts';
 
 /** By path; null for a file that is away, 0 or nothing where nobody knows. */
 export type CaptureTimes = Record<string, number | null | undefined>;
@@ -19,17 +21,17 @@ export const sortByCapture = <File extends { path: string; name?: string }>(
 };
 
 /** Asks for the times that are not known yet. */
-export const findCaptureTimes = async (
-  times: CaptureTimes,
-  files: { path: string }[],
-): Promise<void> => {
-  const unknown = files.flatMap(({ path }) => (path && !(path in times) ? path : []));
+export const findCaptureTimes = async (times: CaptureTimes, files: SourceFile[]): Promise<void> => {
+  const unknown = files.filter(({ path }) => path && !(path in times));
   if (unknown.length === 0) return;
+  const paths = unknown.map(({ path }) => path);
   const found = await desktopBridge()
-    ?.getCaptureTimes(unknown)
+    ?.getCaptureTimes(paths)
     .catch(() => null);
-  for (const path of unknown) times[path] = 0;
+  for (const path of paths) times[path] = 0;
   Object.assign(times, found);
+  // What lies there may have been shot on another wedding's day.
+  for (const path of await missingFiles(unknown)) times[path] = null;
 };
 
 /** Of a file that is away, or is just being asked for, nobody knows the time: until then all keep their places. */

@@ -29,7 +29,8 @@ test.each([
 test('while a drive is away its clips stay where they were', async () => {
   const times: Record<string, number | null> = { late: 9, early: null, middle: 5 };
   const getCaptureTimes = async () => times;
-  vi.stubGlobal('window', { desktopBridge: { getCaptureTimes } });
+  const checkFilesExist = async (paths: string[]) => paths.map((path) => times[path] !== null);
+  vi.stubGlobal('window', { desktopBridge: { getCaptureTimes, checkFilesExist } });
   const film = createStore<FlowState>(() =>
     restoreFilm({ files: ['early', 'middle', 'late'].map(file) }),
   );
@@ -42,6 +43,20 @@ test('while a drive is away its clips stay where they were', async () => {
   film.setState({ files: ['middle', 'late', 'early'].map(file) });
   await settle();
   expect(order()).toEqual(['early', 'middle', 'late']);
+  stop();
+  vi.unstubAllGlobals();
+});
+
+test('another wedding’s clips in the places of a film’s own change neither its order nor its day', async () => {
+  const getCaptureTimes = async () => ({ first: at('2026-09-05'), last: at('2026-09-04') });
+  const checkFilesExist = async (paths: string[], marks: { bytes: number }[]) =>
+    paths.map((_path, index) => marks[index]?.bytes !== 7);
+  vi.stubGlobal('window', { desktopBridge: { getCaptureTimes, checkFilesExist } });
+  const files = ['first', 'last'].map((path) => ({ ...file(path), bytes: 7 }));
+  const film = createStore<FlowState>(() => restoreFilm({ files, weddingDate: '2026-06-20' }));
+  const stop = followCaptureDates(film);
+  await settle();
+  expect(film.getState()).toMatchObject({ files, weddingDate: '2026-06-20' });
   stop();
   vi.unstubAllGlobals();
 });

@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { restoreFilm } from '../../film/record.ts';
+import { noteReplaced } from '../../media/replaced-files.ts';
 import type { Footage } from '../footage/footage.ts';
 import { createFrameRateGate } from './frame-rates.ts';
 
@@ -55,5 +56,15 @@ test('a drive that is gone holds up no clips that were found elsewhere', async (
   film.setState({ files: filesIn('/archive') });
   await vi.advanceTimersByTimeAsync(1000);
   expect(rates.state.getState().probe).toBe('ready');
+  close();
+});
+
+test('clips in whose places others lay are read once they are there again', async () => {
+  const { close } = open('/card');
+  noteReplaced(new Set(['/card/A.mp4']));
+  await vi.advanceTimersByTimeAsync(1000);
+  noteReplaced(new Set());
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked).toEqual(['/card/A.mp4', '/card/B.mp4', '/card/A.mp4']);
   close();
 });

@@ -16,6 +16,7 @@ import { followFiles } from '../../film/model/moved-files.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { haveSameFiles } from '../../media/playing/model/song-file.ts';
+import { replacedFiles } from '../../media/replaced-files.ts';
 import { sendUsageEvent } from '../../service/usage-events.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { createRuns } from '../../shared/latest-run.ts';
@@ -279,10 +280,20 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
         known = videos;
         void startProbe();
       });
+      const stopReplaced = replacedFiles.subscribe(({ paths }, { paths: before }) => {
+        const { fpsByPath } = state.getState();
+        const back = [...before].filter((path) => !paths.has(path) && path in fpsByPath);
+        if (back.length === 0) return;
+        // They may have been read while another wedding's clips lay there.
+        const unread = Object.fromEntries(back.map((path) => [path, 0]));
+        state.setState({ fpsByPath: { ...fpsByPath, ...unread } });
+        void startProbe();
+      });
       return () => {
         clearTimeout(first);
         runs.drop();
         stop();
+        stopReplaced();
       };
     },
   };
