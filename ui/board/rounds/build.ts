@@ -19,6 +19,7 @@ import { LONGEST_LOOK_MS } from '../../media/files-online.ts';
 import { FilesOffline, missingFiles } from '../../media/missing-files.ts';
 import { findReplaced } from '../../media/offline-files.ts';
 import type { BoardChanges, BoardStep } from '../changes.ts';
+import { buildGenerateClipList } from '../model/round-picks.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
 import { shownDocumentary } from '../model/shown-documentary.ts';
@@ -179,8 +180,21 @@ export const createBuild = (parts: BuildParts): Build => {
     return wantsFitting(film.getState()) ? findFittedMusic() : songPath;
   };
 
+  /** Whoever renders them looks for their paths alone, where another wedding's may lie. */
+  const assertOwnClips = async (picks: RoundPick[]): Promise<void> => {
+    const sources = filmSources(
+      film.getState(),
+      picks.map(({ file }) => file),
+    );
+    const replaced = await findReplaced(sources, LONGEST_LOOK_MS);
+    if (replaced.size > 0) throw new Error(SOURCES_AWAY);
+  };
+
   /** A text tells why no film can be made of the board as it is. */
   const planFilm = async (): Promise<FilmPlan | string> => {
+    // Beside others' clips the music is another one, too.
+    const { source, entries } = shown.getState();
+    await assertOwnClips(buildGenerateClipList(source, entries, { requirePaths: false }));
     await takeRewrittenSongs();
     const songPath = await findFittedMusic();
     const refusal = refusalOf(shown.getState());
@@ -207,16 +221,6 @@ export const createBuild = (parts: BuildParts): Build => {
       state.setState({ status: 'Applying revisions…' }),
     );
     return revised ? { ...planned, ...revised } : 'No changes could be applied.';
-  };
-
-  /** Whoever renders them looks for their paths alone, where another wedding's may lie. */
-  const assertOwnClips = async (picks: RoundPick[]): Promise<void> => {
-    const sources = filmSources(
-      film.getState(),
-      picks.map(({ file }) => file),
-    );
-    const replaced = await findReplaced(sources, LONGEST_LOOK_MS);
-    if (replaced.size > 0) throw new Error(SOURCES_AWAY);
   };
 
   const render = async (

@@ -84,3 +84,18 @@ test('nobody waits for ever for a drive that does not answer', async () => {
   await vi.advanceTimersByTimeAsync(120_000);
   expect(taken).toHaveBeenCalled();
 });
+
+test('the song of another wedding, whose clips lie in the places of a film’s own, is not taken', async () => {
+  const desktopBridge = {
+    statFile: async () => ({ size: 2, mtimeMs: 2 }),
+    probeDurations: async () => ({ durationsByPath: { '/song.wav': 70 } }),
+    resolveMediaPaths: async ([path]: string[]) => [{ path, exists: false, isOther: true }],
+  };
+  vi.stubGlobal('window', { desktopBridge });
+  const song = { path: '/song.wav', duration: 60, file: { size: 1, mtimeMs: 1 } };
+  const files = [{ path: '/C0001.MP4', name: 'C0001.MP4', bytes: 7 }];
+  const film = createStore<FlowState>(() => restoreFilm({ songs: [song], files }));
+  const changed = vi.fn();
+  await createRewrittenSongs(film, changed).take();
+  expect(changed).not.toHaveBeenCalled();
+});

@@ -6,6 +6,7 @@ import { isOnItsWay } from '../../film/making.ts';
 import { withDuration, withSongRewritten } from '../../film/model/song-list.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { LONGEST_LOOK_MS } from '../../media/files-online.ts';
+import { findReplaced } from '../../media/offline-files.ts';
 import { inTime } from '../../shared/in-time.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 import { pause } from '../../shared/pause.ts';
@@ -71,6 +72,8 @@ export const createRewrittenSongs = (
   };
 
   const take = async (): Promise<void> => {
+    // Beside another wedding's clips lies its song, perhaps under the same name.
+    if ((await findReplaced(film.getState().files)).size > 0) return;
     const paths = film.getState().songs.map(({ path }) => path);
     await Promise.all(paths.filter(Boolean).map((path) => looks.run(path, () => takeFile(path))));
   };
