@@ -1,5 +1,6 @@
 import type { StudioPayload } from '../common/bridge/studio.ts';
 import type { SelectedClipRow } from '../common/films/selected-clips.ts';
+import { songNotes } from '../common/projects/media-pool-songs.ts';
 import { desktopBridge } from '../ui/bridge.ts';
 import type { StudioEdit } from './model/edit.ts';
 import { editFromSelectedClips } from './model/film-rows.ts';
@@ -70,16 +71,18 @@ export const loadStudioModel = async (payload: StudioPayload): Promise<OpenedFil
   const film = project && !project.type ? project : null;
   const shots = projectShots(film);
   const { edit, hasOther } = await readStored(payload);
-  if (edit) return { edit, shots, hasEarlierEdit: false };
+  const made = jobId ? film?.madeFilms?.[jobId] : undefined;
+  const sources = { ...(film && songNotes(film)), ...made?.sources, ...edit?.sources };
+  if (edit) return { edit: { ...edit, sources }, shots, hasEarlierEdit: false };
   const rows = await readRows(payload);
   if (jobId && rows.length === 0)
     throw new Error('The film could not be loaded. Check your connection and open it again.');
-  const made = jobId ? film?.madeFilms?.[jobId] : undefined;
   const linked = relinkRows(rows, film, made?.clips);
   // The window may be loaded anew after they were found elsewhere.
   const own = made?.songs.length ? made.songs : songs;
   const music = await withLengths(own ? own.map(songOfLane) : projectSongs(film));
-  return { edit: editFromSelectedClips(linked, music), shots, hasEarlierEdit: hasOther };
+  const delivered = { ...editFromSelectedClips(linked, music), sources };
+  return { edit: delivered, shots, hasEarlierEdit: hasOther };
 };
 
 /** The lengths of shots whose project does not tell them. */

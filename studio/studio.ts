@@ -137,7 +137,11 @@ export const createStudio = (payload: StudioPayload): Studio => {
     hearOtherWindows();
     relinked.subscribe((news) => {
       const { edit, shots } = state.getState();
-      moveFiles(movedFor(edit ? sourcesOf(edit, shots) : [], news));
+      const files = movedFor(edit ? sourcesOf(edit, shots) : [], news);
+      moveFiles(files);
+      // The main window, which would do it, may be closed.
+      const { projectId } = payload;
+      if (projectId) void desktopBridge()?.studioMoveFiles({ projectId, moved: [...files] });
     });
   };
 

@@ -74,7 +74,7 @@ export const withNotes = (
     notes.set(path, {
       bytes: bytes || before?.bytes,
       duration: duration || before?.duration,
-      ...(isSong && { isSong }),
+      ...((isSong || before?.isSong) && { isSong: true }),
     });
   }
   return paths.map((path) => ({ path, ...notes.get(path) }));

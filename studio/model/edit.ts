@@ -36,8 +36,10 @@ export const filesOf = ({ clips, audio }: Pick<StudioEdit, 'clips' | 'audio'>): 
 ];
 
 /** The same, with what is noted of them in the edit or with the shots of its project. */
-export const sourcesOf = (edit: StudioEdit, shots: SourceFile[]): SourceFile[] =>
-  withNotes(filesOf(edit), shots, notedFiles(edit.sources));
+export const sourcesOf = (edit: StudioEdit, shots: SourceFile[]): SourceFile[] => {
+  const songs = edit.audio.map(({ file }): SourceFile => ({ path: file, isSong: true }));
+  return withNotes(filesOf(edit), shots, notedFiles(edit.sources), songs);
+};
 
 export const clipSpans = ({ clips }: StudioEdit): ClipSpan[] => {
   let end = 0;

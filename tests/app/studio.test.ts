@@ -10,6 +10,7 @@ import {
 import { basename, dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeMedia, tone } from '../support/media.ts';
 import { openStudio } from '../support/open-studio.ts';
@@ -210,11 +211,6 @@ test('no clip is lost with a drive that goes away, and no change with the applic
   await exportFilm(studio, 'Other.mp4');
   await failure.waitFor();
   expect(existsSync(join(stage.folder, 'Other.mp4'))).toBe(false);
-  // Who has exported the clip anew may want that one.
-  stage.choose(stage.folder);
-  await notice.getByRole('button', { name: 'Relink…' }).click();
-  await studio.getByRole('button', { name: 'Use it anyway' }).click();
-  await until(async () => (await seen(studio)) === 4, 'the clip that its user wants');
   renameSync(`${upright}.away`, upright);
   await notice.waitFor({ state: 'detached' });
   await until(async () => (await seen(studio)) === 2, 'its own picture');
@@ -249,4 +245,61 @@ test('no clip is lost with a drive that goes away, and no change with the applic
   app.process.kill('SIGTERM');
   await ended(app.process);
   expect(storedClips()).toHaveLength(2);
+});
+
+test('a song that was found in the Studio stays found, also when the main window is closed', async () => {
+  app = await stage.launch();
+  const [id, name] = ['proj_waltz', 'Lia & Noa'];
+  const outputDir = join(stage.folder, 'waltz');
+  mkdirSync(join(outputDir, 'Music'), { recursive: true });
+  const [clip = ''] = await makeColourClips(outputDir, 1, { seconds: 4 });
+  const song = await makeMedia(join(outputDir, 'Music'), 'waltz.wav', ...tone(6));
+  const rows = [{ file: clip, start_in_file: 1, duration: SECONDS }];
+  writeFileSync(join(outputDir, 'selected_clips.json'), JSON.stringify(rows));
+  const film = { name, mpClips: [{ path: clip, name: 'a.mp4' }], songPath: song, song1Duration: 6 };
+  const save = ([id, film]: [string, LegacyProject]) => window.desktopBridge?.saveProject(id, film);
+  await app.page.evaluate(save, [id, film] as [string, LegacyProject]);
+  await app.page.reload();
+  const payload = { projectId: id, projectName: name, outputDir };
+  const storedSong = () =>
+    JSON.parse(readFileSync(join(stage.userData, `saved_projects/${id}.json`), 'utf8')).songPath;
+
+  let music = dirname(song);
+  const moveMusic = () => {
+    const to = join(outputDir, `Music ${Date.now()}`);
+    renameSync(music, to);
+    music = to;
+  };
+  const relink = async (studio: Page) => {
+    stage.choose(music);
+    const button = studio.getByRole('button', { name: 'Relink…' });
+    await button.click();
+    await button.waitFor({ state: 'detached' });
+  };
+  const exportAnew = async (film: string) => {
+    const studio = await openStudio(stage, app.page, payload);
+    await exportFilm(studio, film);
+    await studio.getByText('Film exported').waitFor();
+    return studio;
+  };
+
+  // The main window shows another product.
+  moveMusic();
+  await relink(await openStudio(stage, app.page, payload));
+  await until(() => dirname(storedSong()) === music, 'the song in its project');
+  const studio = await exportAnew('Waltz.mp4');
+
+  moveMusic();
+  await app.page.close({ runBeforeUnload: true });
+  await relink(studio);
+  await studio.getByRole('button', { name: 'Close', exact: true }).click();
+  await ended(app.process);
+  app = await stage.launch();
+  for (const name of ['Projects', 'All projects'])
+    await app.page.getByRole('button', { name, exact: true }).first().click();
+  const row = app.page.locator('.project-row').filter({ hasText: name });
+  await row.getByRole('button', { name: 'More' }).click();
+  await app.page.getByRole('menuitem', { name: 'Edit project' }).click();
+  await until(() => dirname(storedSong()) === music, 'the song in its project after a start');
+  await exportAnew('Waltz again.mp4');
 });

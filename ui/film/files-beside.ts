@@ -27,7 +27,12 @@ export const findFilesBeside = async (
   const asked = places.flatMap((both, at) => {
     const own = marks.slice(at * 2, at * 2 + 2);
     const { bytes, duration } = own.find((mark) => mark.bytes || mark.duration) ?? {};
-    return both.map((path) => ({ path, bytes, duration }));
+    const [was, is] = both;
+    const isSong = own[0]?.isSong;
+    return [
+      { path: was, bytes, duration, isSong },
+      { path: is, bytes, duration },
+    ];
   });
   const there = await desktopBridge()
     ?.checkFilesExist(...askFor(asked))

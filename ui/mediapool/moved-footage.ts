@@ -1,10 +1,12 @@
+import { sourcesOf } from '../../common/films/made-film.ts';
 import { mapTexts } from '../../common/map-texts.ts';
 import { isSource, notedFiles, type SourceFile, withNotes } from '../../common/media/source.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
+import { songNotes } from '../../common/projects/media-pool-songs.ts';
 import type { StoredEdit } from '../../common/projects/studio-edit.ts';
 import { desktopBridge } from '../bridge.ts';
-import { findFoundFiles, followFilesBeside } from '../film/files-beside.ts';
+import { findFilesBeside, findFoundFiles, followFilesBeside } from '../film/files-beside.ts';
 import { followOtherWindows, foundFolders } from '../media/found-folders.ts';
 import { watchFiles, withSizes } from '../media/offline-files.ts';
 import { hearOtherWindows, movedFor, type Relinked, relinked } from '../media/relinked.ts';
@@ -18,6 +20,9 @@ import { moveFiles, poolOf } from './saving.ts';
  * follow, and with them all that lay beside: songs, clips that were taken out since, and films as they
  * were left in the Studio.
  */
+
+/** The last one counts. */
+const foundMoves = (): Map<string, string> => new Map(foundFolders.getState().moves.toReversed());
 
 const textsOf = (value: unknown): Set<string> => {
   const texts = new Set<string>();
@@ -35,20 +40,36 @@ const readEdits = async (id: string): Promise<unknown[]> => {
 };
 
 /** What its films were made of, and left with in the Studio: clips may have been taken out of it since. */
-const notesOf = ({ madeFilms = {} }: MediaPoolProject, edits: unknown[]): SourceFile[] =>
-  [...Object.values(madeFilms), ...edits].flatMap((film) =>
-    notedFiles((film as Partial<StoredEdit> | null)?.sources),
-  );
+const notesOf = ({ madeFilms = {} }: MediaPoolProject, edits: unknown[]): SourceFile[] => [
+  ...Object.values(madeFilms).flatMap(sourcesOf),
+  ...edits.flatMap((edit) => notedFiles((edit as Partial<StoredEdit> | null)?.sources)),
+];
 
-const findFiles = (id: string): Promise<Map<string, string>> => {
+/**
+ * They may lie apart from all footage, and have been found while nobody heard of it. By its name alone a
+ * song could be another wedding's.
+ */
+const findSongs = async (pool: MediaPoolProject): Promise<Map<string, string>> => {
+  const made = notesOf(pool, []).filter(({ isSong }) => isSong);
+  const noted = [...made, ...notedFiles(songNotes(pool))];
+  const paths = noted.map(({ path }) => path);
+  const songs = withNotes([...new Set(paths)], noted).filter(
+    ({ bytes, duration }) => bytes || duration,
+  );
+  return findFilesBeside(songs, foundMoves());
+};
+
+const findFiles = async (id: string): Promise<Map<string, string>> => {
   const { mpClips } = readPool(poolOf(id));
-  return findFoundFiles(mpClips, async () => {
+  const songs = await findSongs(poolOf(id));
+  const found = await findFoundFiles(mpClips, async () => {
     const edits = await readEdits(id);
     const others = textsOf([poolOf(id), edits]);
     // Another card has a clip of that name where one of the film's own was not found.
     for (const { path } of mpClips) others.delete(path);
     return withNotes([...others], notesOf(poolOf(id), edits));
   });
+  return new Map([...songs, ...found]);
 };
 
 const follow = async (id: string, moved: ReadonlyMap<string, string>): Promise<void> => {
@@ -85,7 +106,7 @@ const songsNow = () => {
   const { songPath, song2Path } = useMediaPool.getState().film;
   return {
     paths: [songPath, song2Path].filter((path) => path !== null),
-    moved: new Map(foundFolders.getState().moves.toReversed()),
+    moved: foundMoves(),
   };
 };
 
