@@ -44,6 +44,7 @@ const indexEntry = (record: OutlinedProject, stamp: string | null): StampedEntry
   cloudJobId: record.flow.cloudJobId || null,
   projectId: record.flow.projectId || record.id,
   firstClip: record.flow.files?.[0]?.path ?? null,
+  firstClipBytes: record.flow.files?.[0]?.bytes,
   lastMovie: record.flow.drafts?.at(-1)?.moviePath ?? null,
   fileStamp: stamp,
 });
@@ -138,6 +139,7 @@ const entryShape = recordOf<StampedEntry>({
   cloudJobId: text,
   projectId: text,
   firstClip: text,
+  firstClipBytes: number,
   lastMovie: text,
   weddingId: text,
 });

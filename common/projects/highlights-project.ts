@@ -36,6 +36,8 @@ export interface ProjectIndexEntry extends ProjectFacts {
   projectId: string;
   /** The path that its picture is made of. */
   firstClip: string | null;
+  /** The size by which that is known. */
+  firstClipBytes?: number;
   /** The film of its last round. */
   lastMovie: string | null;
 }

@@ -35,10 +35,10 @@ const FEW_DOTS = 400;
 const dotsOf = async (
   { desk }: World,
   firstClip: number,
-  screen = '.vel-stage',
+  screen = desk.page.locator('.vel-stage'),
 ): Promise<number> => {
   const picture = join(desk.stage.folder, 'seen.png');
-  await desk.page.locator(screen).screenshot({ path: picture });
+  await screen.screenshot({ path: picture });
   const clips = Array.from({ length: CLIPS }, (_, place) => firstClip + place);
   return countClipDots(picture, clips);
 };
@@ -83,6 +83,21 @@ const TRIES: Record<string, (world: World) => Promise<void>> = {
     const shot = shots(world).first();
     if ((await shot.count()) > 0) await shot.hover();
   },
+  'a look at all projects': async (world) => {
+    const { button, page, until } = world.desk;
+    await button('Projects').first().click();
+    await button('All projects').click();
+    await page.getByRole('tab', { name: 'Highlights' }).click();
+    for (const { couple } of world.films) {
+      const other = world.films.find((film) => film.couple !== couple);
+      const row = page.locator('.project-row').filter({ hasText: couple }).first();
+      const seesNone = async () => (await dotsOf(world, other?.firstClip ?? 0, row)) < FEW_DOTS;
+      await until(seesNone, `${couple} without another couple’s picture`);
+    }
+    await button('Highlights').click();
+    await openFilm(world, world.open);
+    await showBoard(world);
+  },
   'a reel': async (world) => {
     const { button, page } = world.desk;
     const others = world.films.find(({ couple }) => couple !== COUPLE)?.firstClip ?? 0;
@@ -93,7 +108,7 @@ const TRIES: Record<string, (world: World) => Promise<void>> = {
       .getByText(/clips? (is|are) offline/)
       .first()
       .waitFor();
-    const dots = await dotsOf(world, others, '.reels');
+    const dots = await dotsOf(world, others, page.locator('.reels'));
     assert(dots < FEW_DOTS, `The reel shows another couple: ${dots} dots`);
     await button('Highlights').click();
     await openFilm(world, world.open);

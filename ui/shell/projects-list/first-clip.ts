@@ -1,10 +1,11 @@
+import { notedFiles, type SourceFile, withNotes } from '../../../common/media/source.ts';
 import type {
   FullMovieChapter,
   MulticamCamera,
 } from '../../../common/projects/full-movie-project.ts';
 import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { ReelSnapshot } from '../../../common/projects/reel-project.ts';
-import { resolvePicks } from '../../reels/model/picks.ts';
+import { filesOf, resolvePicks } from '../../reels/model/picks.ts';
 
 const firstShotOf = (reel: ReelSnapshot): string | undefined =>
   (resolvePicks(reel)[0] ?? reel.clips[0])?.path;
@@ -14,6 +15,17 @@ const firstOfCameras = (cameras: MulticamCamera[] | null | undefined): string | 
 
 const firstOfChapter = ({ flow, intro, live, multicam }: FullMovieChapter): string | undefined =>
   (flow ?? intro)?.files?.[0]?.path ?? live?.files?.[0] ?? firstOfCameras(multicam?.cameras);
+
+const notesOf = (project: LegacyProject): SourceFile[] => {
+  if (project.type === 'reel') return project.reel ? filesOf(project.reel) : [];
+  const movie = fullMovieOf(project);
+  const flows = [project.flow, ...(movie?.chapters ?? []).map(({ flow, intro }) => flow ?? intro)];
+  return [
+    ...((project.type === undefined && project.mpClips) || []),
+    ...notedFiles(movie?.sources),
+    ...flows.flatMap((flow) => flow?.files?.slice(0, 1) ?? []),
+  ];
+};
 
 /** The clip that stands for a project in lists. */
 export const firstClipOf = (project: LegacyProject): string | undefined => {
@@ -27,4 +39,10 @@ export const firstClipOf = (project: LegacyProject): string | undefined => {
     movie?.chapters?.map(firstOfChapter).find(Boolean) ??
     firstOfCameras(movie?.cameras)
   );
+};
+
+/** The same with what is noted of it: another wedding's may lie in its place. */
+export const firstSourceOf = (project: LegacyProject): SourceFile[] => {
+  const path = firstClipOf(project);
+  return path ? withNotes([path], notesOf(project)) : [];
 };

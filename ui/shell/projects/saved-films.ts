@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import type { SourceFile } from '../../../common/media/source.ts';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
@@ -7,7 +8,7 @@ import type { CloudJob } from '../../service/jobs.ts';
 import { eachAlone } from '../../shared/each-alone.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { useOpenFilm } from '../open-film.ts';
-import { firstClipOf } from '../projects-list/first-clip.ts';
+import { firstClipOf, firstSourceOf } from '../projects-list/first-clip.ts';
 
 /** The highlights films of this computer; most are listed by their cloud jobs. */
 export const useSavedFilms = create<{ films: ProjectIndexEntry[] }>(() => ({ films: [] }));
@@ -61,3 +62,14 @@ export const jobClips = (films: ProjectIndexEntry[], projects: LegacyProject[]) 
   return ({ jobId, settings }: CloudJob): string | undefined =>
     byJob.get(jobId) ?? byProject.get(settings?.clientProjectId ?? '') ?? reelClipOf(jobId);
 };
+
+/** What those pictures are made of. */
+export const listedClips = (
+  films: ProjectIndexEntry[],
+  projects: LegacyProject[],
+): SourceFile[] => [
+  ...films.flatMap(({ firstClip: path, firstClipBytes: bytes }) =>
+    path && bytes ? { path, bytes } : [],
+  ),
+  ...eachAlone(projects, firstSourceOf).filter(({ bytes }) => bytes),
+];
