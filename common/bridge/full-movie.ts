@@ -174,6 +174,8 @@ export interface FullMovieExportRequest {
   projectId?: string;
   /** All recordings and songs of its chapters. */
   sources: string[];
+  /** What of them is in the film: of others it would be another film. */
+  madeOf?: string[];
   /** Chapters still need their films: only asks where the whole one will go. */
   isEarly?: boolean;
   /** The answer to an early question; without one it is asked now. */

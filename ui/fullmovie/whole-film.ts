@@ -26,13 +26,12 @@ import {
   findParts,
   makeFilms,
 } from './film-parts.ts';
-import { cutOfChapter } from './model/chapter-cut.ts';
-import { chapterFilms } from './model/chapter-films.ts';
+import { chapterFilms, cutOf } from './model/chapter-films.ts';
 import { areOpen, isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
 import type { Movie, MovieScreen } from './movie.ts';
-import { filesOfPlan, findCutJob, loadCutPlan, UNHEARD } from './multicam/cut-plan.ts';
+import { filesOfCut, filesOfPlan, findCutJob, loadCutPlan, UNHEARD } from './multicam/cut-plan.ts';
 import { sourcesIn } from './sources.ts';
 import { tellIfTimelineWaits } from './timeline-waits.ts';
 
@@ -154,8 +153,21 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
   };
   own.filmsNow = filmsNow;
 
+  /** What the finished chapters show and let hear, always in the same order. */
+  const originalsNow = (): string[] => {
+    const files = finished().flatMap((chapter) => {
+      const mode = chapterMode(chapter);
+      if (mode === 'live') return sourceFilesOf(chapter.live?.result);
+      if (mode === 'montage') return sourceFilesOf(reportOf(reports.getState(), chapter).timeline);
+      return filesOfCut(cutOf(chapter, record.getState().ceremony));
+    });
+    return [...new Set(files)];
+  };
+
+  /** Another wedding's recordings may have been in it, until its user found the right ones. */
   const isThere = async (path: string): Promise<boolean> => {
-    const look = desktopBridge()?.isFilmThere({ path, madeFor: [movie.projectId] });
+    const sources = known(originalsNow());
+    const look = desktopBridge()?.isFilmThere({ path, madeFor: [movie.projectId], sources });
     return Boolean(await inTime(Promise.resolve(look), LONGEST_LOOK_MS).catch(() => false));
   };
 
@@ -168,7 +180,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
 
   /** Null for a cut of which the service has no list any more. */
   const forEditor = async (chapter: FullMovieChapter): Promise<TimelineChapter | null> => {
-    const { name = '', live, engine } = chapter;
+    const { name = '', live } = chapter;
     const mode = chapterMode(chapter);
     if (mode === 'live')
       return live?.result ? { ...live.result, name, kind: TIMELINE_KIND.live } : null;
@@ -178,7 +190,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       const { clips, songs, songEnding } = timeline;
       return { name, kind: 'montage', clips, songs, songEnding };
     }
-    const cut = engine === 'zaze' ? record.getState().ceremony : cutOfChapter(chapter);
+    const cut = cutOf(chapter, record.getState().ceremony);
     const job = await findCutJob(cut);
     if (!job?.edlUrl || !job.syncUrl) return null;
     const plan = await loadCutPlan(cut, job).catch((cause) => {
@@ -229,6 +241,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
           projectId: movie.projectId,
           sources: sourceFilesOf(record.getState()),
           suggestedName: nameOfFilm(),
+          madeOf: originalsNow(),
         };
         // Nobody may be there any more when the last film is made.
         const place = count > 0 ? await ask({ ...names, films: [], isEarly: true }) : null;

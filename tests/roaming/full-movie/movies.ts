@@ -20,6 +20,7 @@ import {
   clipsFor,
   fileOfClip,
   makeFootage,
+  RUNS_ON,
   SONG,
   SONGS,
 } from './recordings.ts';
@@ -147,7 +148,7 @@ const cutCeremony = async (
 
 const saveMovie = async (desk: Desk, { id, name, firstClip }: Movie): Promise<void> => {
   const folder = join(desk.drive, id);
-  await fillFolder(folder, { CLIPS, CLIP_SECONDS, SONG, SONGS, firstClip }, (into) =>
+  await fillFolder(folder, { CLIPS, CLIP_SECONDS, RUNS_ON, SONG, SONGS, firstClip }, (into) =>
     makeFootage(into, firstClip),
   );
   const filesFor = (purpose: keyof typeof CLIPS) =>

@@ -20,7 +20,7 @@ import {
 } from './films.ts';
 import { closeMonitor, monitorOf, tilesOf } from './monitor.ts';
 import type { Known, World } from './movies.ts';
-import { bar, cards, comeBack, look, openMovie, openOf, setOpen } from './page.ts';
+import { bar, cards, chooseFromDrive, comeBack, look, openMovie, openOf, setOpen } from './page.ts';
 import { CLIPS_OF_COUPLE, fileOfClip } from './recordings.ts';
 import { showClips, showFilm } from './remaking.ts';
 
@@ -61,6 +61,14 @@ const assertOwnPicture = async (world: World, picture: Locator, what: string): P
   );
 };
 
+const openInEditor = async (world: World, editor: string): Promise<void> => {
+  const { page, until } = world.desk;
+  const button = bar(world).getByRole('button', { name: 'Open in' });
+  await button.click();
+  await page.getByRole('menuitem', { name: editor }).click();
+  await until(() => button.isEnabled(), 'the timeline');
+};
+
 type Look = (world: World, chance: Chance) => Promise<string>;
 
 /** Each may be done, or be refused for want of the couple's own files. */
@@ -81,10 +89,7 @@ const LOOKS: Look[] = [
     const { desk } = world;
     const movie = openOf(world);
     const before = timelinesIn(desk);
-    const button = bar(world).getByRole('button', { name: 'Open in' });
-    await button.click();
-    await desk.page.getByRole('menuitem', { name: of(EDITORS) }).click();
-    await desk.until(() => button.isEnabled(), 'the timeline');
+    await openInEditor(world, of(EDITORS));
     const file = timelinesIn(desk).find((own) => !before.includes(own));
     const text = file ? readFileSync(file, 'utf8') : '';
     const clips = Object.values(movie.colours).flat().map(fileOfClip);
@@ -132,14 +137,16 @@ const LOOKS: Look[] = [
   },
 ];
 
+const canSwap = async (world: World): Promise<boolean> =>
+  world.exports.length === 0 &&
+  areAllCut(world) &&
+  ceremonyOf(openOf(world)) !== undefined &&
+  (await canExportNow(world));
+
 const swapAction = (isClosed: boolean): Action<Known> => ({
   name: `Two couples’ folders change places while Tovix is ${isClosed ? 'closed' : 'open'}`,
   often: 0.25,
-  isPossible: async (world) =>
-    world.exports.length === 0 &&
-    areAllCut(world) &&
-    ceremonyOf(openOf(world)) !== undefined &&
-    (await canExportNow(world)),
+  isPossible: canSwap,
   act: async (world, chance) => {
     const movie = openOf(world);
     deliver(world);
@@ -152,4 +159,62 @@ const swapAction = (isClosed: boolean): Action<Known> => ({
   },
 });
 
-export const otherCoupleActions: Action<Known>[] = [swapAction(false), swapAction(true)];
+/** The export has asked for its files: they are looked for in that folder. */
+const lookIn = async (world: World, folder: string): Promise<void> => {
+  await chooseFromDrive(world, join(world.desk.drive, folder));
+  await bar(world).getByRole('button', { name: 'Relink…' }).click();
+};
+
+const isAskedFor = (world: World) =>
+  world.desk.until(async () => !WELL.test(await line(world)), 'what the export needs');
+
+/** A film was made of the wrong wedding by then, which is put right once somebody has seen it. */
+const insist: Action<Known> = {
+  name: 'Take the other couple’s files all the same, and put that right',
+  often: 0.25,
+  isPossible: canSwap,
+  act: async (world, { below }) => {
+    const { desk, movies } = world;
+    const movie = openOf(world);
+    const other = movies.find(({ id }) => id !== movie.id)?.folder ?? '';
+    deliver(world);
+    world.named += 1;
+    const folder = `${movie.id} ${world.named}`;
+    renameSync(join(desk.drive, movie.folder), join(desk.drive, folder));
+    movie.folder = folder;
+    await beginExport(world);
+    await isAskedFor(world);
+    await lookIn(world, other);
+    const insisting = desk.page.getByRole('button', { name: /anyway$/ });
+    const isTaken = async () => WELL.test(await line(world));
+    await desk.until(async () => (await isTaken()) || insisting.isVisible(), 'an answer');
+    if (await insisting.isVisible()) await insisting.click();
+    await isNotAskedFor(world);
+    const wrong = await beginExport(world);
+    const hasEnded = async () => existsSync(wrong) || !(await isTaken());
+    await desk.until(hasEnded, 'a film, or what it needs');
+    // Those that were not asked for before.
+    if (!existsSync(wrong)) {
+      await lookIn(world, folder);
+      await isNotAskedFor(world);
+      const film = await beginExport(world);
+      await desk.until(() => existsSync(film), 'the film with the wrong clips');
+    }
+    const aside = join(desk.drive, 'aside');
+    renameSync(join(desk.drive, other), aside);
+    await openInEditor(world, 'Premiere Pro');
+    await isAskedFor(world);
+    await lookIn(world, folder);
+    await isNotAskedFor(world);
+    renameSync(aside, join(desk.drive, other));
+    // Where it still lies, the wrong film is not what the movie shows any more.
+    if (below(2) === 0) deliver(world, { withCeremonies: false });
+    const chapters = chaptersOf(movie);
+    const film = await beginExport(world);
+    await desk.until(() => existsSync(film), `the film of ${movie.name}`);
+    await assertFilm(film, world, { movie, chapters });
+    return `${movie.name}: had the other couple’s files in its film, and then its own again`;
+  },
+};
+
+export const otherCoupleActions: Action<Known>[] = [swapAction(false), swapAction(true), insist];

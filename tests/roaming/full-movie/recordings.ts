@@ -35,6 +35,9 @@ export const fileOfClip = (clip: number): string => {
   return place < others ? 'SPEECH.mp4' : `V${place - others + 1}.mp4`;
 };
 
+/** Nobody stops a recorder at the same moment of two weddings: for each clip before, it runs on for longer. */
+export const RUNS_ON = 0.01;
+
 /**
  * What cameras across the room film while somebody speaks. The recorder alone has a tone by which it is
  * told from them, and from other recorders: that of the first camera's clip.
@@ -46,7 +49,8 @@ const makeSpoken = async (into: string, clips: number[], recorder: string): Prom
   const near = await record(into, 'near.wav', said);
   const room = await record(into, 'room.wav', heardFar(said, { from: 0, seconds }));
   const mix =
-    '[0]aresample=32000[said];[1]volume=0.25[tone];[said][tone]amix=normalize=0:duration=first';
+    '[0]aresample=32000[said];[1]volume=0.25[tone];[said][tone]amix=normalize=0:duration=first' +
+    `,apad=pad_dur=${(firstClip + 1) * RUNS_ON}`;
   await runFFmpeg({
     inputs: [{ file: near }, { lavfi: timeTone(firstClip, seconds) }],
     output: ['-filter_complex', mix, join(into, recorder)],
