@@ -1,8 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { FullMovieExportRequest } from '../../../common/bridge/full-movie.ts';
 import type { LiveChapterRequest } from '../../../common/bridge/live-chapters.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { LiveChapterResult } from '../../../common/films/live-chapter.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
+import { pathOfAsked } from '../../../common/media/source.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
@@ -219,10 +221,18 @@ test('why a film was not exported is said elsewhere, and whose it is, once its m
 });
 
 test('an exported film is shown until a chapter has another one, or its file is gone', async () => {
-  const fullMovieExport = vi.fn(async () => ({ ok: true, file: '/whole.mp4' }) as const);
+  let madeOf: string[] | undefined;
+  const fullMovieExport = vi.fn(async (request: FullMovieExportRequest) => {
+    madeOf = request.madeOf;
+    return { ok: true, file: '/whole.mp4' } as const;
+  });
   const revealFile = vi.fn(async () => {});
   const gone = new Set<string>();
-  const isFilmThere = async ({ path }: WrittenFilm) => !gone.has(path);
+  const isFilmThere = async ({ path, sources }: WrittenFilm) => {
+    // In the same order: of others it would be another film.
+    expect(sources?.map(pathOfAsked)).toEqual(madeOf);
+    return !gone.has(path);
+  };
   const { live, movie } = openLive(1, { fullMovieExport, revealFile, isFilmThere });
   const focus: (() => Promise<void>)[] = [];
   Object.assign(window, {
@@ -238,6 +248,7 @@ test('an exported film is shown until a chapter has another one, or its file is 
   await whole.exportFilm();
   await vi.waitFor(() => expect(revealFile).toHaveBeenCalledWith('/whole.mp4'));
   expect(fullMovieExport).toHaveBeenCalledOnce();
+  expect(madeOf).toEqual(['/0.mp4']);
   gone.add('/whole.mp4');
   await Promise.all(focus.map((look) => look()));
   expect(whole.state.getState().phase).toBe('idle');
