@@ -1,6 +1,6 @@
 import { strict as assert } from 'node:assert';
 import { cpSync, existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
@@ -9,6 +9,7 @@ import { type Desk, filmsIn } from './desk.ts';
 import type { Action, Chance, Player, UserPromise, World as WorldOf } from './engine.ts';
 import { fillFolder } from './footage.ts';
 import { makeMarkedSong, readMarks } from './marked-songs.ts';
+import { neverSeen, nextCardActions } from './next-card.ts';
 import { lookAtSections, sectionAndSongActions, sectionNames } from './songs-and-sections.ts';
 import { forgetClosedStudio, leaveStudio, studioActions, studioHasFootage } from './studio.ts';
 
@@ -72,6 +73,8 @@ export interface Known {
   open: Couple;
   /** How often folders were renamed. */
   renames: number;
+  /** Another couple's clips lie where somebody's own were. */
+  hasNextCard?: boolean;
 }
 export type World = WorldOf<Known>;
 
@@ -175,7 +178,9 @@ const storedOf = ({ desk }: World, { id }: Couple): Promise<MediaPoolProject> =>
 const hasFootage = async (world: World, couple: Couple): Promise<boolean> => {
   const { mpClips = [], songPath, song2Path } = await storedOf(world, couple);
   const paths = [songPath, song2Path, ...mpClips.map(({ path }) => path)];
-  return paths.every((path) => !path || existsSync(path));
+  // The next card may lie in their old places.
+  const areOwn = mpClips.every(({ path }) => dirname(path) === couple.folder);
+  return areOwn && paths.every((path) => !path || existsSync(path));
 };
 
 const filmsOfWedding = ({ couples }: Pick<Known, 'couples'>, { folder }: Couple): Couple[] =>
@@ -204,6 +209,12 @@ const footageIsFound = async (world: World, found: Couple): Promise<void> => {
 /** What was going up may end with whatever was cut off; it says so. */
 const noteCutOff = ({ couples }: Pick<Known, 'couples'>): void => {
   for (const couple of couples) couple.wasInterrupted = true;
+};
+
+const loseFootage = (world: World, folder: string): void => {
+  noteCutOff(world);
+  for (const couple of filmsOfWedding(world, world.open))
+    Object.assign(couple, { folder, isLost: true });
 };
 
 /** For a project that shows what it is made of. */
@@ -680,11 +691,9 @@ const actions: Action<Known>[] = [
       const { open } = world;
       const first = open.folder.replace(/ \d+$/, '');
       // Back to a name that it had before, too.
-      const folder = of([first, `${first} ${++world.renames}`].filter((to) => to !== open.folder));
+      const folder = of([first, `${first} ${++world.renames}`].filter((to) => !existsSync(to)));
       renameSync(open.folder, folder);
-      noteCutOff(world);
-      for (const couple of filmsOfWedding(world, open))
-        Object.assign(couple, { folder, isLost: true });
+      loseFootage(world, folder);
       return `${open.name}: the folder is called ${basename(folder)} now`;
     },
   },
@@ -753,10 +762,12 @@ const actions: Action<Known>[] = [
     },
   },
   ...sectionAndSongActions({ isAtPool, cards, chooseSection }),
+  ...nextCardActions({ loseFootage }),
   ...studioActions({ isResult, footageIsFound, relink, songName }),
 ];
 
 const promises: UserPromise<Known>[] = [
+  neverSeen,
   {
     promise: 'What is cut off says so',
     after: ['The drive is unplugged', 'The service is away'],

@@ -129,6 +129,18 @@ const choose = async (page: Page, at: number): Promise<string> => {
   return name;
 };
 
+/** Answers whether the film was made; else why not is on screen. */
+const exportFilm = async (world: World, film: string): Promise<boolean> => {
+  const { desk } = world;
+  const page = opened(world);
+  desk.stage.choose(film);
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Export film · 720p' }).click();
+  const refusal = page.locator('.toast').getByText('Source media is unavailable');
+  await desk.until(async () => existsSync(film) || (await refusal.isVisible()), 'the film');
+  return existsSync(film);
+};
+
 export const studioActions = (ways: Ways): Action<Known>[] => [
   {
     name: 'Open the Studio',
@@ -247,6 +259,16 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
     },
   },
   {
+    name: 'Export from the Studio without the footage',
+    often: 1,
+    isPossible: (world) => studioOf(world) !== null && !hasItsFootage(world),
+    act: async (world) => {
+      const film = join(world.desk.stage.folder, `Studio ${Date.now()}.mp4`);
+      assert.ok(!(await exportFilm(world, film)), 'A film was made of other files');
+      return 'Studio: no film was exported without the footage';
+    },
+  },
+  {
     name: 'Export from the Studio',
     often: 1,
     isPossible: hasItsFootage,
@@ -254,12 +276,7 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
       const { desk } = world;
       const page = opened(world);
       const film = join(desk.stage.folder, `Studio ${Date.now()}.mp4`);
-      desk.stage.choose(film);
-      await page.getByRole('button', { name: 'Export', exact: true }).click();
-      await page.getByRole('menuitem', { name: 'Export film · 720p' }).click();
-      const failure = page.getByRole('alert');
-      await desk.until(async () => existsSync(film) || (await failure.count()) > 0, 'the film');
-      assert.equal(await failure.count(), 0, await page.innerText('body'));
+      assert.ok(await exportFilm(world, film), await page.innerText('body'));
       await page.getByText('Film exported').waitFor();
       const { couple, film: jobId } = filmOf(world, page);
       const [shots, marks] = await Promise.all([readColourShots(film), readMarks(film)]);
