@@ -1,6 +1,9 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { DocumentaryEdit } from '../../common/films/documentary.ts';
 import type { FlowState } from '../../common/films/flow.ts';
+import type { FootageFile } from '../../common/films/footage.ts';
+import type { MadeOf } from '../../common/films/made-of.ts';
+import type { DraftRound } from '../../common/films/rounds.ts';
 import type { ContractSlot } from '../../common/films/song-contract.ts';
 import type { KnownRates } from '../film/model/frame-rate-gate.ts';
 import { slotSection } from '../film/model/song-contract.ts';
@@ -56,7 +59,10 @@ export type ShownFilmStore = DerivedStore<ShownFilm>;
 
 /** Computed when it is asked for, and again only after a change of what it follows from. */
 export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): ShownFilmStore => {
-  const filesOf = memoLast((files: FlowState['files'], drafts: FlowState['drafts']) => {
+  const filesOf = memoLast((now: FootageFile[], drafts: DraftRound[], made: MadeOf | null) => {
+    const own = new Set(now.map(({ path }) => path));
+    // What was taken out of the footage is missing in the next film, not in the one that was made of it.
+    const files = [...now, ...(made?.files ?? []).filter(({ path }) => !own.has(path))];
     const named = uploadClips({ files, sections: [], review: {} });
     const places = new Map(files.map(({ path }, place) => [path, place]));
     const placeOf = ({ path }: BoardFile) => places.get(path) ?? files.length;
@@ -99,12 +105,12 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
     },
   );
   const getState = () => {
-    const { review, boardEdits, files, drafts, sections } = film.getState();
+    const { review, boardEdits, files, drafts, made, sections } = film.getState();
     const { fpsByPath, inCameraSlowByPath } = rates.getState();
     return show(
       review,
       editsOf(boardEdits),
-      filesOf(files, drafts),
+      filesOf(files, drafts, made),
       ratesOf(fpsByPath, inCameraSlowByPath),
       sections,
       documentaryOf(editsOf(boardEdits), drafts),

@@ -120,6 +120,22 @@ test('a round made by hand is one step, and what was changed meanwhile stays', a
   expect(film.getState().boardEdits.shotRotations).toEqual({ shot: 90 });
 });
 
+test('a clip that was taken out for the next film is still in the rounds of the one on the board', async () => {
+  const { board, film } = openBoard();
+  await settle();
+  await renders.asked[0]?.finish('/round1.mp4');
+  const filesOf = (place: number) => renders.asked[place]?.cuts.map(({ file }) => file);
+  const [taken] = filesOf(0) ?? [];
+  film.setState({
+    files: film.getState().files.filter(({ path }) => path !== taken),
+    // Only the record of the film knows it.
+    drafts: film.getState().drafts.map((round) => ({ ...round, picks: [] })),
+  });
+  void board.build.generate();
+  await settle();
+  expect(filesOf(1)).toEqual(filesOf(0));
+});
+
 test('a round opens with what was prepared for it, and is there once that is kept', async () => {
   const documentary = { soundUnavailable: true };
   const kept = vi.fn(async () => {});
