@@ -63,9 +63,10 @@ export const isAsItWas = async (world: World, film: Film): Promise<void> => {
     const shown = Object.entries(await look(world)).filter(([name]) => known.includes(name));
     assert.deepEqual(Object.fromEntries(shown), film.shown);
   }
-  if (!made?.isSettled || !(await canGenerate(world))) return;
+  if (!made || !(await canGenerate(world))) return;
   await generate(world);
-  await isAsMade('its next round');
+  // What was changed on its board since is in it, too.
+  if (made.isSettled) await isAsMade('its next round');
 };
 
 /** By the row that every finished film has. */

@@ -1,6 +1,7 @@
 import { strict as assert } from 'node:assert';
 import { savedFilm } from '../../support/open-film.ts';
 import type { UserPromise } from '../engine.ts';
+import { canGenerate } from './board.ts';
 import { BACK, type Known, projects, shots, showBoard, showStep, type World } from './film.ts';
 import {
   holdsItsBoard,
@@ -36,21 +37,28 @@ const AFTER_FILMS = [
   DELETE_NEWER,
 ];
 
+/** An earlier film whose board has too few shots by now got no new round. */
+const ofNewRounds =
+  (check: UserPromise<Known>['check']): UserPromise<Known>['check'] =>
+  async (world) => {
+    if (await canGenerate(world)) await check(world);
+  };
+
 export const promises: UserPromise<Known>[] = [
   {
     promise: 'A film holds what its board shows',
     after: AFTER_FILMS,
-    check: holdsItsBoard,
+    check: ofNewRounds(holdsItsBoard),
   },
   {
     promise: 'A film sounds as its songs are set',
     after: AFTER_FILMS,
-    check: soundsAsItsSongs,
+    check: ofNewRounds(soundsAsItsSongs),
   },
   {
     promise: 'A film has the speeches that its board showed',
     after: AFTER_FILMS,
-    check: speaksAsItsBoard,
+    check: ofNewRounds(speaksAsItsBoard),
   },
   {
     promise: 'A film speaks through its recorder',
