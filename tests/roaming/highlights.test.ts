@@ -10,6 +10,8 @@ const ROW = [
   'Take a step back',
   'Move a border between sections',
   'Take a step back',
+  'Look for the footage in the other couple’s folder first',
+  'Swap the couples’ folders for a while',
 ];
 
 test('two couples’ highlights stay whole in an hour of work at random', () =>
