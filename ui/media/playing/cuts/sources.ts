@@ -1,4 +1,6 @@
 import { createSingleFlight } from '../../../../common/single-flight.ts';
+import { desktopBridge } from '../../../bridge.ts';
+import { clipVersion } from '../../file-address.ts';
 import { fileTurn } from '../../file-turn.ts';
 import { ensureMediaProxy, findMedia } from '../../media-address.ts';
 import { followReplaced, isReplaced } from '../../replaced-files.ts';
@@ -50,6 +52,10 @@ export const createSources = (onChange: (file: string) => void): Sources => {
 
   const ensure = async (file: string): Promise<void> => {
     if (isReplaced(file)) return;
+    const version = await clipVersion(desktopBridge(), file);
+    const { url } = known.get(file) ?? {};
+    // It has its proxy, or another file came to its place a moment ago: whose, will be known soon.
+    if (url && !(version && url.endsWith(version))) return;
     if (await ensureMediaProxy(file)) await learn(file, true);
   };
 
