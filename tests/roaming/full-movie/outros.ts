@@ -35,7 +35,9 @@ export const outroActions: Action<Known>[] = [
       const movie = openOf(world);
       const name = outroOf(world) ?? '';
       const card = await renewOutro(world, name);
-      const song = of(Object.keys(SONGS));
+      // The song that it has would make the same film.
+      const shown = await card.innerText();
+      const song = of(Object.keys(SONGS).filter((name) => !shown.includes(name)));
       desk.stage.choose(join(desk.drive, movie.folder, song));
       await card.getByRole('button', { name: 'Change song' }).click();
       await card.getByText(song.replace('.wav', '')).first().waitFor();
