@@ -178,22 +178,28 @@ export const readColourShots = async (film: string): Promise<ColourShot[]> => {
 /** How far a colour may be off after it was encoded and drawn. */
 const SAME_COLOUR = 12;
 
+/** Dots of a surface have others like them so far away; where two colours meet, others lie between. */
+const SURFACE = 4;
+
 /** How many dots of a picture, such as a window's, have the colours of these clips. */
 export const countClipDots = async (picture: string, clips: number[]): Promise<number> => {
   const { stdout } = await run(
     'ffmpeg',
-    ['-v', 'error', '-i', picture, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
+    ['-v', 'error', '-i', picture, '-f', 'image2pipe', '-c:v', 'ppm', '-'],
     { encoding: 'buffer', maxBuffer: 2 ** 26 },
   );
+  const [head = '', width = ''] =
+    /^P6\s(\d+)\s\d+\s\d+\s/.exec(stdout.toString('latin1', 0, 32)) ?? [];
+  const dots = stdout.subarray(head.length);
   // A window has greys of its own.
   const colours = clips.map(colourOf).filter((own) => new Set(own).size > 1);
+  const has = (own: Colour, dot: number) =>
+    own.every((value, channel) => Math.abs(value - (dots[dot * 3 + channel] ?? 0)) < SAME_COLOUR);
+  const across = SURFACE;
+  const down = SURFACE * Number(width);
   let count = 0;
-  for (let dot = 0; dot < stdout.length; dot += 3)
-    if (
-      colours.some((own) =>
-        own.every((value, channel) => Math.abs(value - (stdout[dot + channel] ?? 0)) < SAME_COLOUR),
-      )
-    )
+  for (let dot = 0; dot < dots.length / 3; dot++)
+    if (colours.some((own) => [0, across, down, across + down].every((far) => has(own, dot + far))))
       count++;
   return count;
 };
