@@ -96,9 +96,9 @@ const makeAnew = async (
   const touched = open.touched.filter((step) => step !== 'Tag');
   const [ids, job] = [await projectIds(world), await jobOf(world)];
   const made = await seeMade(world, job ?? '');
-  const { songs: _songs, sections: _sections, shots: _shots, ...lasting } = all;
+  const { rounds } = all;
   // What no round has yet was set up for the film that follows.
-  const shown: Partial<Shown> = made.isSettled ? all : lasting;
+  const shown: Partial<Shown> = made.isSettled ? all : { rounds };
   const earlier = { ...structuredClone(open), shown, touched, made };
   // Who leaves by a quit comes back to another page.
   const shortage = () => desk.page.locator('.mp-capacity');
@@ -164,9 +164,9 @@ const makeAnew = async (
   if (drafts.length > 1) assert.equal(added.length, 1, 'The film of before is not there');
   anew.rewritten = [];
   if (anew === open) {
-    // The film of before has the recorder that it was made with last.
-    const { plan } = drafts.findLast(({ documentary }) => documentary?.plan)?.documentary ?? {};
-    if (plan && earlier.shown.recorders)
+    // The film of before has the recorder that its round was made with.
+    const { plan } = drafts.at(-1)?.documentary ?? {};
+    if (made.isSettled && plan && earlier.shown.recorders)
       earlier.shown.recorders = plan.recorders?.map((path) => basename(path)) ?? [];
     // The tags, too, unless there were others already.
     if (isCurrent)

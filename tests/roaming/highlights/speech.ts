@@ -287,6 +287,7 @@ export const speechActions: Action<Known>[] = [
       const word = await takeFirstWord(world, wordsOf(page));
       await page.keyboard.press('Escape');
       await page.getByRole('dialog', { name: 'Edit clip' }).waitFor({ state: 'hidden' });
+      await noteScript(world);
       return `${world.open.couple}: took ${word} out of a speech`;
     },
   },
