@@ -103,8 +103,14 @@ test('another file of a source’s name is told from it: by its size, or by its 
   expect(await find(older)).toEqual([other, there[1]]);
   expect(await call('check-files-exist', { paths, marks: noted })).toEqual([false, true]);
 
-  await call('take-new-versions', [{ path: paths[0] ?? '', ...noted[0] }]);
+  const take = () => call('take-new-versions', [{ path: paths[0] ?? '', ...noted[0] }]);
+  await take();
   expect(await find(noted)).toEqual(there);
+  // Once the old one was found again, the other is another one again.
+  await film('C1.mp4', 1);
+  await take();
+  await film('C1.mp4', 1.08);
+  expect(await find(noted)).toEqual([other, there[1]]);
 });
 
 const card = Array.from({ length: 500 }, () => clip);

@@ -30,7 +30,10 @@ const createNewVersions = (file: string) => {
     has: (source: SourceFile, { bytes }: SourceMark): boolean =>
       known().get(keyOf(source)) === bytes,
     take: async (taken: [source: SourceFile, bytes: number][]): Promise<void> => {
-      for (const [source, bytes] of taken) known().set(keyOf(source), bytes);
+      // Whoever finds the old file again wants no other one in its place.
+      for (const [source, bytes] of taken)
+        if (source.bytes === bytes) known().delete(keyOf(source));
+        else known().set(keyOf(source), bytes);
       await publishFile(file, (work) => writeFile(work, JSON.stringify([...known()])));
     },
   };

@@ -17,10 +17,14 @@ const follow = (moved: ReadonlyMap<string, string>, files: readonly LostFile[]):
   noteFound(moved);
 };
 
-const takeNewVersions = async (claims: Claim[]): Promise<void> => {
-  await desktopBridge()?.takeNewVersions(
+/** From then on these files are what the films know. */
+const takeVersions = async (claims: Claim[]): Promise<void> =>
+  desktopBridge()?.takeNewVersions(
     claims.map(({ clip: { bytes, duration }, path }) => ({ path, bytes, duration })),
   );
+
+const takeNewVersions = async (claims: Claim[]): Promise<void> => {
+  await takeVersions(claims);
   const isElsewhere = ({ clip, path }: Claim) => clip.path !== path;
   follow(
     new Map(claims.filter(isElsewhere).map(({ clip, path }) => [clip.path, path])),
@@ -34,6 +38,9 @@ let refusal: number | undefined;
 export const tellOthers = (claims: Claim[]): void => {
   // Another folder was tried since.
   if (refusal !== undefined) dismissToast(refusal);
+  // Other versions of those that were found are wanted no more.
+  const own = claims.filter(({ isSame }) => isSame);
+  if (own.length > 0) void takeVersions(own).catch(() => {});
   const others = claims.filter(({ isSame }) => isSame === false);
   const { length } = others;
   if (length === 0) return;

@@ -1,12 +1,12 @@
 import { strict as assert } from 'node:assert';
 import { renameSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { SOURCES_AWAY } from '../../../common/bridge/renders.ts';
-import { countClipDots } from '../../../scripts/sample/colour-clips.ts';
+import { countClipDots, readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import { savedFilm } from '../../support/open-film.ts';
 import { EDITORS, timelinesIn } from '../desk.ts';
 import type { Action } from '../engine.ts';
-import { canGenerate } from './board.ts';
+import { canGenerate, generate } from './board.ts';
 import {
   CLIPS,
   type Film,
@@ -28,6 +28,9 @@ const otherCouple = ({ films, open }: World): Film | undefined =>
   films.find(({ couple }) => couple !== open.couple);
 
 const folderOf = ({ desk }: World, { folder }: Film): string => join(desk.drive, folder);
+
+/** Of a shot; fewer are a fade's. */
+const FEWEST_FRAMES = 10;
 
 /** Less than a small tile. */
 const FEW_DOTS = 400;
@@ -116,35 +119,82 @@ const TRIES: Record<string, (world: World) => Promise<void>> = {
   },
 };
 
+const lookIn = async ({ desk }: World, folder: string): Promise<void> => {
+  desk.stage.choose(folder);
+  await desk.button('Relink…').filter({ visible: true }).first().click();
+};
+
+const isIn = async ({ desk }: World, folder: string) =>
+  (await savedFilm(desk.page)).files?.every(({ path }) => dirname(path) === folder);
+
+/** As its user does it, who then opens its film on a step. */
+const renameFolder = async (world: World, step: Parameters<typeof showStep>[1]): Promise<void> => {
+  const { desk, films, open } = world;
+  const folder = `${open.couple} ${Date.now() % 10_000}`;
+  renameSync(folderOf(world, open), join(desk.drive, folder));
+  for (const film of films) if (film.couple === open.couple) film.folder = folder;
+  await desk.page.reload();
+  await openFilm(world, open);
+  await showStep(world, step);
+};
+
+/** Which clips a film shows until it fades out, by their places among the couple's own. */
+const clipsIn = async (film: string, { firstClip }: Film): Promise<number[]> => {
+  const shots = (await readColourShots(film)).filter(({ from, to }) => to - from > FEWEST_FRAMES);
+  return shots.slice(0, -1).map(({ clip }) => clip - firstClip);
+};
+
 export const otherActions: Action<Known>[] = [
+  {
+    name: 'Take the other couple’s footage by mistake, and put that right',
+    often: 0.25,
+    // Speeches lie in one of the folders alone.
+    isPossible: async (world) =>
+      !world.open.hasSpeech && otherCouple(world) !== undefined && (await canGenerate(world)),
+    act: async (world) => {
+      const { desk, open } = world;
+      const others = folderOf(world, otherCouple(world) as Film);
+      await renameFolder(world, 'Tag');
+      await lookIn(world, others);
+      await desk.button('Use them anyway').click();
+      await desk.until(() => isIn(world, others), 'the other couple’s clips');
+      const round = await generate(world);
+      const { moviePath: wrong = '' } = await newestRound(world);
+      const isOwn = (clip: number) => clip >= 0 && clip < CLIPS;
+      assert(!(await clipsIn(wrong, open)).every(isOwn), 'It is not made of what was chosen');
+
+      renameSync(others, `${others} away`);
+      await showStep(world, 'Tag');
+      await lookIn(world, folderOf(world, open));
+      await desk.until(() => isIn(world, folderOf(world, open)), 'the couple’s own clips');
+      renameSync(`${others} away`, others);
+      await showBoard(world);
+      const film = await desk.until(async () => {
+        const { moviePath } = await newestRound(world);
+        return moviePath === wrong ? null : moviePath;
+      }, 'the round that is made anew');
+      const shown = await clipsIn(film, open);
+      assert(shown.every(isOwn), `Round ${round} shows another couple: ${shown}`);
+      return `${open.couple}: took the other couple’s footage for round ${round}, and put that right`;
+    },
+  },
   {
     name: 'Look for the footage in the other couple’s folder first',
     often: 0.5,
     isPossible: async (world) => otherCouple(world) !== undefined && (await hasBoard(world)),
     act: async (world, { of }) => {
-      const { desk, films, open } = world;
+      const { desk, open } = world;
       const other = otherCouple(world) as Film;
       const step = of(['Footage', 'Tag', 'Export'] as const);
       const before = folderOf(world, open);
-      const folder = `${open.couple} ${Date.now() % 10_000}`;
-      renameSync(before, join(desk.drive, folder));
-      for (const film of films) if (film.couple === open.couple) film.folder = folder;
-      await desk.page.reload();
-      await openFilm(world, open);
-      await showStep(world, step);
-      const lookIn = async (film: Film) => {
-        desk.stage.choose(folderOf(world, film));
-        await desk.button('Relink…').filter({ visible: true }).first().click();
-      };
-      const isIn = async (place: string) =>
-        (await savedFilm(desk.page)).files?.every(({ path }) => path.startsWith(place));
+      await renameFolder(world, step);
       const refusal = desk.page.getByText('of the same name.').first();
-      await lookIn(other);
+      await lookIn(world, folderOf(world, other));
       await refusal.waitFor();
       await showsNoOthers(world, `on ${step}`);
-      assert(await isIn(before), 'Files of the other couple were taken');
-      await lookIn(open);
-      await desk.until(() => isIn(folderOf(world, open)), 'the clips');
+      assert(await isIn(world, before), 'Files of the other couple were taken');
+      await lookIn(world, folderOf(world, open));
+      await desk.until(() => isIn(world, folderOf(world, open)), 'the clips');
       await refusal.waitFor({ state: 'hidden' });
       // There it is a step like others, which would be taken back for a tag's.
       if (step === 'Tag') {
@@ -175,8 +225,20 @@ export const otherActions: Action<Known>[] = [
         .getByText(/clips (is|are) offline/)
         .filter({ visible: true })
         .first();
-      await notice.waitFor();
+      const own = folderOf(world, open);
+      const isFound = () => isIn(world, folderOf(world, other));
+      await desk.until(async () => (await notice.isVisible()) || (await isFound()), 'a notice');
       await showsNoOthers(world, 'on Tag');
+      // Who was sent there once looks there for its own, which lie there now.
+      if (await isFound()) {
+        swapFolders(world, other);
+        await notice.waitFor();
+        await lookIn(world, own);
+        await desk.until(() => isIn(world, own), 'the clips');
+        await desk.page.reload();
+        await openFilm(world, open);
+        return `${open.couple}: the film followed its clips to the other couple’s folder, and back`;
+      }
       await showBoard(world);
       const tried = of(Object.keys(TRIES));
       await TRIES[tried]?.(world);
