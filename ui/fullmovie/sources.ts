@@ -34,7 +34,9 @@ export const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[]
 /** Files of a movie, with what is noted of them wherever it is. */
 export const sourcesIn = (movie: MovieRecord, paths: readonly string[]): SourceFile[] => {
   const songs = movie.chapters.flatMap(({ flow }) => flow?.songs ?? []).map(songSource);
-  return withNotes(paths, weddingFootage(movie).files, notedFiles(movie.sources), songs);
+  // A film may have been asked for before the sizes of its clips were known: the library has them as then.
+  const clips = movie.chapters.flatMap(({ flow }) => flow?.files ?? []);
+  return withNotes(paths, clips, weddingFootage(movie).files, notedFiles(movie.sources), songs);
 };
 
 /**

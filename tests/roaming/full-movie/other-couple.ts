@@ -13,7 +13,6 @@ import {
   ceremonyOf,
   chaptersOf,
   deliver,
-  exportWhole,
   isNotAskedFor,
   line,
   WELL,
@@ -143,6 +142,33 @@ const canSwap = async (world: World): Promise<boolean> =>
   ceremonyOf(openOf(world)) !== undefined &&
   (await canExportNow(world));
 
+/** The export has asked for its files: they are looked for in that folder. */
+const lookIn = async (world: World, folder: string): Promise<void> => {
+  await chooseFromDrive(world, join(world.desk.drive, folder));
+  await bar(world).getByRole('button', { name: 'Relink…' }).click();
+};
+
+/** Where the movie has followed its files into the other couple's folder, they have to be found again. */
+const exportOwn = async (world: World): Promise<void> => {
+  const { desk } = world;
+  const movie = openOf(world);
+  const chapters = chaptersOf(movie);
+  deliver(world, { withCeremonies: false });
+  const tryIt = async (): Promise<string> => {
+    const film = await beginExport(world);
+    const hasEnded = async () => existsSync(film) || !WELL.test(await line(world));
+    await desk.until(hasEnded, `the film of ${movie.name}, or what it needs`);
+    return film;
+  };
+  let film = await tryIt();
+  if (!existsSync(film)) {
+    await lookIn(world, movie.folder);
+    await isNotAskedFor(world);
+    film = await tryIt();
+  }
+  await assertFilm(film, world, { movie, chapters });
+};
+
 const swapAction = (isClosed: boolean): Action<Known> => ({
   name: `Two couples’ folders change places while Tovix is ${isClosed ? 'closed' : 'open'}`,
   often: 0.25,
@@ -154,16 +180,10 @@ const swapAction = (isClosed: boolean): Action<Known> => ({
     const seen = await chance.of(LOOKS)(world, chance);
     await swap(world, isClosed);
     await isNotAskedFor(world);
-    await exportWhole(world);
+    await exportOwn(world);
     return `${movie.name}: the other couple lay in its place (${seen}); then it was exported`;
   },
 });
-
-/** The export has asked for its files: they are looked for in that folder. */
-const lookIn = async (world: World, folder: string): Promise<void> => {
-  await chooseFromDrive(world, join(world.desk.drive, folder));
-  await bar(world).getByRole('button', { name: 'Relink…' }).click();
-};
 
 const isAskedFor = (world: World) =>
   world.desk.until(async () => !WELL.test(await line(world)), 'what the export needs');

@@ -7,9 +7,9 @@ import { Monitor, MonitorFoot, PlayedShare } from '../../kit/monitor/monitor.tsx
 import { FilmVideo } from '../../media/playing/film-video.tsx';
 import { RelinkButton } from '../../media/relink-button.tsx';
 import type { ChapterMonitorEntry } from '../model/hand-over.ts';
+import { useOwnFiles } from '../own-files.ts';
 import { editorItems } from '../screen/editor-menu.tsx';
 import type { ChapterMonitor } from './chapter-monitor.ts';
-import { useOwnFiles } from './own-files.ts';
 
 const WaysOut = ({ entry }: { entry: ChapterMonitorEntry }) => {
   const { onOpenEditor, onExport, exportLabel = 'EXPORT', onCancelExport } = entry;

@@ -1,7 +1,8 @@
 import { ArrowRight, ChevronDown, ChevronRight, GripVertical } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { isFootageName } from '../../../common/media/footage-name.ts';
+import type { SourceFile } from '../../../common/media/source.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { Button, IconButton, Progress } from '../../kit/controls.tsx';
 import { keepFocus } from '../../kit/keep-focus.ts';
@@ -17,7 +18,9 @@ import {
   keepsLastFilm,
   sourceFilesOf,
 } from '../model/chapter-status.ts';
+import { useOwnFiles } from '../own-files.ts';
 import { removeChapter } from '../remove-chapter.ts';
+import { sourcesIn } from '../sources.ts';
 import { ChapterModeBar } from './chapter-mode.tsx';
 import { ChapterPanel } from './chapter-panel.tsx';
 import { InlineRenameField } from './inline-rename-field.tsx';
@@ -26,8 +29,22 @@ const DOUBLE_CLICK_MS = 500;
 const CONTROLS = 'button, input, .hm-grip';
 
 const Poster = ({ chapter }: { chapter: FullMovieChapter }) => {
+  const { record } = useMovie();
   const path = useRecord(({ ceremony }) => sourceFilesOf(chapter, ceremony).find(isFootageName));
-  return <div className="hm-poster">{path && <PosterTile path={path} clipId={path} lazy />}</div>;
+  const sources = useRecord((movie) => movie.sources);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the notes are in the chapter and in the movie
+  const source = useMemo(
+    () => sourcesIn(record.getState(), path ? [path] : [])[0],
+    [record, path, chapter, sources],
+  );
+  const { bytes, duration }: Partial<SourceFile> = source ?? {};
+  const files = useMemo(() => (path ? [{ path, bytes, duration }] : []), [path, bytes, duration]);
+  const isOwn = useOwnFiles(files);
+  return (
+    <div className="hm-poster">
+      {path && isOwn && <PosterTile path={path} clipId={path} lazy />}
+    </div>
+  );
 };
 
 /** How far the chapter is, while its card is closed as well. */
