@@ -213,6 +213,13 @@ const promises: UserPromise<Known>[] = [
     },
   },
   {
+    promise: 'A chapter whose footage was going up as its page was left can be made again',
+    after: RESTARTS,
+    check: async ({ movies }) => {
+      for (const own of movies) if (own.remaking) own.remaking = 'cut off';
+    },
+  },
+  {
     promise: 'A finished chapter stays finished',
     check: async (world) => {
       const { desk } = world;
