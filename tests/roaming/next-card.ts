@@ -8,8 +8,8 @@ import type { Known, World } from './media-pool.ts';
 
 /** A third couple, whom nobody may see: their card is copied to where the clips of others lay. */
 
-/** Among all colours. */
-const FIRST_CLIP = 40;
+/** Far from the colours of all others, also where grey lines cross those. */
+const FIRST_CLIP = 51;
 /** Of its clips, which are a moment longer. */
 const CARD = { clips: 6, seconds: 6 };
 const COLOURS = Array.from({ length: CARD.clips }, (_, index) => FIRST_CLIP + index);
