@@ -78,7 +78,7 @@ const isOfSource = async (
   const there = await sizeOf(pathOfAsked(source));
   if (typeof source === 'string' || !source.bytes) return !there || there === bytes;
   const versions = newVersionsOf({ folders });
-  const isOwn = (size: number) => size === source.bytes || versions.has(source, { bytes: size });
+  const isOwn = (size: number) => size === source.bytes || versions.has(source, size);
   return isOwn(there) ? there === bytes : isOwn(bytes);
 };
 

@@ -1,14 +1,15 @@
 import {
   mkdirSync,
   readFileSync,
+  renameSync,
   statSync,
   truncateSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { basename, delimiter, dirname, join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
 import type { SourceMark } from '../../common/media/source.ts';
 import type { Desktop, ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
@@ -111,6 +112,26 @@ test('another file of a source’s name is told from it: by its size, or by its 
   await take();
   await film('C1.mp4', 1.08);
   expect(await find(noted)).toEqual([other, there[1]]);
+});
+
+test('a clip whose drive goes away while it is looked at is looked at again, and not noted as the film’s own', async () => {
+  const path = await makeMedia(app.folders.application, '00001.MTS', ...video(1));
+  const find = (duration: number) => call('resolve-media-paths', [path], [{ duration }]);
+  // By a camera whose clock is ahead.
+  utimesSync(path, 4e9, 4e9);
+  const programs = join(app.folders.application, 'programs');
+  mkdirSync(programs);
+  const unplug = `#!/bin/sh\nmv "${path}" "${path}.away"\nexit 1\n`;
+  writeFileSync(join(programs, 'ffprobe'), unplug, { mode: 0o755 });
+  vi.stubEnv('PATH', `${programs}${delimiter}${process.env.PATH}`);
+  try {
+    expect(await find(9)).toEqual([{ path, exists: true }]);
+  } finally {
+    vi.unstubAllEnvs();
+  }
+  renameSync(`${path}.away`, path);
+  expect(await find(9)).toEqual([{ path, exists: false, isOther: true }]);
+  expect(await find(1)).toEqual([{ path, exists: true, bytes: statSync(path).size }]);
 });
 
 const card = Array.from({ length: 500 }, () => clip);

@@ -7,7 +7,6 @@ import type { SourceMark } from '../../common/media/source.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
-import { sizeOf } from '../files/size-of.ts';
 import { isWholeMedia } from '../files/whole-media.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 import { createSlots } from '../tools/slots.ts';
@@ -50,7 +49,11 @@ const lookIn =
       const { size, mtimeMs } = found;
       const isSame = await compare({ ...mark, path }, size).catch(() => null);
       if (isSame === false) return { exists: false, isOther: true };
-      const isToNote = !mark.bytes && size > 0 && Date.now() - mtimeMs > SETTLED_MS;
+      // One whose length was noted, and cannot be read now, may be another one.
+      const isOwn = isSame ?? !mark.duration;
+      // A camera's clock may be ahead.
+      const isSettled = Math.abs(Date.now() - mtimeMs) > SETTLED_MS;
+      const isToNote = !mark.bytes && size > 0 && isOwn && isSettled;
       return { exists: true, ...(isToNote && { bytes: size }) };
     };
     return Promise.all(paths.map(find));
@@ -115,10 +118,7 @@ export const fileAccessChannels: Feature = (app) => {
     },
     'compare-sources': (_caller, files) =>
       Promise.all(files.map((file) => compare(file).catch(() => null))),
-    'take-new-versions': async (_caller, files) => {
-      const sizes = await Promise.all(files.map(({ path }) => sizeOf(path)));
-      await newVersionsOf(app).take(files.map((file, place) => [file, sizes[place] ?? 0]));
-    },
+    'take-new-versions': (_caller, files) => newVersionsOf(app).take(files),
     'path-to-file-url': (_caller, path) => mediaUrl(path),
     'open-folder': (_caller, path) => open(path),
     'open-file': async (_caller, path) => {

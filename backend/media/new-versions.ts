@@ -1,9 +1,12 @@
-import { readFileSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import type { SourceFile, SourceMark } from '../../common/media/source.ts';
-import { publishFile } from '../files/publish.ts';
+import { basename, join } from 'node:path';
+import type { SourceFile } from '../../common/media/source.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { readJson } from '../files/read-json.ts';
+import { sizeOf } from '../files/size-of.ts';
 import type { Folders } from '../run.ts';
+
+const keyOf = ({ path, bytes, duration }: SourceFile): string =>
+  JSON.stringify([basename(path), bytes ? { bytes } : { duration }]);
 
 /**
  * Sources that their users exported anew, and wanted so: all films that know the old file take the new
@@ -12,7 +15,7 @@ import type { Folders } from '../run.ts';
 const createNewVersions = (file: string) => {
   const read = (): Map<string, number> => {
     try {
-      return new Map(JSON.parse(readFileSync(file, 'utf8')));
+      return new Map(readJson<[string, number][]>(file));
     } catch {
       return new Map();
     }
@@ -23,18 +26,23 @@ const createNewVersions = (file: string) => {
     return versions;
   };
 
-  const keyOf = ({ path, bytes, duration }: SourceFile): string =>
-    JSON.stringify([path.split(/[/\\]/).at(-1), bytes ? { bytes } : { duration }]);
-
   return {
-    has: (source: SourceFile, { bytes }: SourceMark): boolean =>
-      known().get(keyOf(source)) === bytes,
-    take: async (taken: [source: SourceFile, bytes: number][]): Promise<void> => {
-      // Whoever finds the old file again wants no other one in its place.
-      for (const [source, bytes] of taken)
+    has: (source: SourceFile, bytes: number): boolean => known().get(keyOf(source)) === bytes,
+    /** Of sources as films know them, with the paths at which their new files lie. */
+    take: async (sources: SourceFile[]): Promise<void> => {
+      const sizes = await Promise.all(sources.map(({ path }) => sizeOf(path)));
+      for (const [index, source] of sources.entries()) {
+        const bytes = sizes[index] ?? 0;
+        // Whoever finds the old file again wants no other one in its place.
         if (source.bytes === bytes) known().delete(keyOf(source));
-        else known().set(keyOf(source), bytes);
-      await publishFile(file, (work) => writeFile(work, JSON.stringify([...known()])));
+        else if (bytes > 0) known().set(keyOf(source), bytes);
+      }
+      try {
+        atomicWrite(file, JSON.stringify([...known()]));
+      } catch (error) {
+        // They are taken until the application ends; its next start asks for them again.
+        console.error('[media] new versions of sources were not noted:', error);
+      }
     },
   };
 };

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { isSource, type SourceFile } from '../../common/media/source.ts';
+import { whileUnchanged } from '../renders/sources.ts';
 import type { Run } from '../run.ts';
 import { createSlots } from '../tools/slots.ts';
 import { clipFactsOf } from './clip-facts.ts';
@@ -22,9 +23,10 @@ export const createSourceLook = (run: Pick<Run, 'folders'>): CompareSource => {
   return async (source, known) => {
     const { path, duration } = source;
     const bytes = known ?? (await stat(path)).size;
-    if (versions.has(source, { bytes })) return true;
+    if (versions.has(source, bytes)) return true;
     if (source.bytes || !duration) return isSource(source, { bytes });
-    const length = await ask(path, 'length', () => inSlot(() => durationOf(path)));
+    const look = () => whileUnchanged([path], () => durationOf(path));
+    const length = await ask(path, 'length', () => inSlot(look));
     return isSource(source, { duration: length });
   };
 };
