@@ -299,6 +299,19 @@ test('the earlier film that stays has its own songs and clips, not those of the 
   expect(films.get('day')?.flow).toMatchObject({ ...flow, files: taken, projectId: 'day' });
 });
 
+test('a name that a project got while its next film was fetched stays', async () => {
+  putFilm('day', { files: clips, cloudJobId: 'job_2', review: {} });
+  putJob('job_1', { clientProjectId: 'day' });
+  const { answers } = page;
+  page.answers = (call) => {
+    const film = films.get('day');
+    if (call.path === '/jobs/job_1' && film) films.set('day', { ...film, name: 'Maya & Tom' });
+    return answers(call);
+  };
+  await remove({ name: 'The day', job: putJob('job_2', { clientProjectId: 'day' }) });
+  expect(films.get('day')).toMatchObject({ name: 'Maya & Tom', flow: { cloudJobId: 'job_1' } });
+});
+
 test('a film that another one was made anew of goes without those that came of it', async () => {
   // The first film lies beside the third one, which was made of it and took its project.
   const ids = { before: 'proj_first001_before', day: 'proj_first001' };
@@ -371,6 +384,26 @@ test('an expired sign-in is told as one, not as a service that is away', async (
   useSession.setState({ hasExpired: false });
   expect(told()).toEqual([expect.stringMatching('log in again')]);
   expect(left()).toEqual(['day']);
+});
+
+test('an earlier film of a chapter that is being made anew goes with its movie, wherever it is kept', async () => {
+  const fullMovieChapter = { id: 'opening', name: 'Intro', parentProjectId: 'day' };
+  putJob('job_2', { mode: 'veloran', fullMovieChapter });
+  const chapters = [{ id: 'opening', flow: { cloudJobId: 'job_2', files: clips } }];
+  page.disk.set('day', { type: 'zaze', name: 'The day', zaze: { chapters } });
+  const flow = { cloudJobId: 'job_1', review: {}, files: clips };
+  films.set('before', { id: 'before', weddingId: 'day', flow });
+  const anew = { projectId: 'before', files: clips, songs: [], cloudJobId: 'job_3' };
+  const leave = () => {
+    films.set('apart', { id: 'apart', weddingId: 'day', flow: anew });
+    return true;
+  };
+  const open = { film: { getState: () => anew }, project: { replace: leave } };
+  useOpenFilm.setState({ flow: open as unknown as Highlights });
+  // The list does not tell yet whose it is.
+  putJob('job_3', {});
+  await remove(project);
+  expect(left()).toEqual([]);
 });
 
 test('a project that the disk keeps is no success', async () => {

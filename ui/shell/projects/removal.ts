@@ -135,10 +135,12 @@ const filmOnItsWay = (flow: StoredFlow, cloudJobId: string): StoredFlow => ({
  * has what the project is set up with: that it was asked for with last.
  */
 const showNextFilm = async (id: string, next: CloudJob): Promise<void> => {
+  const before = await tovixProjectStorage.request({ op: 'load', id });
+  const isMade = before !== null && next.status === 'done';
+  const film = isMade ? await earlierFilm(before, next).catch(() => null) : null;
+  // The service takes its time: its user may have renamed the project, or signed out.
   const project = await tovixProjectStorage.request({ op: 'load', id });
   if (!project) return;
-  const isMade = next.status === 'done';
-  const film = isMade ? await earlierFilm(project, next).catch(() => null) : null;
   const flow = film?.flow ?? filmOnItsWay(project.flow, next.jobId);
   tovixProjectStorage.saveProjects([
     { ...project, hasBoard: film !== null, flow: { ...flow, projectId: id } },
@@ -176,15 +178,16 @@ const removeGoods = async (goods: Goods, deletion: Deletion): Promise<boolean> =
   if (id === null) return deleteJobs(listed, deletion);
   if (next && jobs[0]) return removeFilmOf(id, jobs[0], next, deletion);
   const isFilm = filmOf(id) !== undefined;
-  const underway = isFilm ? closeFilm(id) : leaveRunOf(id);
-  if (underway === false || earlierFilms.some((film) => closeFilm(film) === false)) return false;
+  const closed = [isFilm ? closeFilm(id) : leaveRunOf(id), ...earlierFilms.map(closeFilm)];
+  if (closed.includes(false)) return false;
   for (const gone of [id, ...earlierFilms]) hide(gone);
+  const underway = closed.flatMap((jobId) => jobId || []);
   // The newest, whose film the project shows, stays longest: the service may refuse.
-  const jobIds = [...new Set([...listed.toReversed(), ...(underway ? [underway] : [])])];
+  const jobIds = [...new Set([...listed.toReversed(), ...underway])];
   if (!(await deleteJobs(jobIds, deletion))) return false;
   if (isFilm) return removeFilm(id, jobIds);
   if (!(await removeProject(id))) return false;
-  for (const film of earlierFilms) tovixProjectStorage.deleteProject(film);
+  for (const film of earlierFilms) removeFilm(film, underway);
   return true;
 };
 
