@@ -68,14 +68,18 @@ export const withNotes = (
   paths: readonly string[],
   ...known: readonly (readonly SourceFile[])[]
 ): SourceFile[] => {
-  const notes = new Map<string, Omit<SourceFile, 'path'>>();
-  for (const { path, bytes, duration, isSong } of known.flat()) {
-    const before = notes.get(path);
-    notes.set(path, {
-      bytes: bytes || before?.bytes,
-      duration: duration || before?.duration,
-      ...((isSong || before?.isSong) && { isSong: true }),
-    });
-  }
-  return paths.map((path) => ({ path, ...notes.get(path) }));
+  const notes = new Map(paths.map((path): [string, SourceFile] => [path, { path }]));
+  // A movie knows thousands of files, and is asked for a few.
+  for (const files of known)
+    for (const { path, bytes, duration, isSong } of files) {
+      const before = notes.get(path);
+      if (!before) continue;
+      notes.set(path, {
+        path,
+        bytes: bytes || before.bytes,
+        duration: duration || before.duration,
+        ...((isSong || before.isSong) && { isSong: true }),
+      });
+    }
+  return paths.map((path) => notes.get(path) ?? { path });
 };

@@ -35,8 +35,8 @@ export const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[]
 export const sourcesIn = (movie: MovieRecord, paths: readonly string[]): SourceFile[] => {
   const songs = movie.chapters.flatMap(({ flow }) => flow?.songs ?? []).map(songSource);
   // A film may have been asked for before the sizes of its clips were known: the library has them as then.
-  const clips = movie.chapters.flatMap(({ flow }) => flow?.files ?? []);
-  return withNotes(paths, clips, weddingFootage(movie).files, notedFiles(movie.sources), songs);
+  const clips = movie.chapters.map(({ flow }) => flow?.files ?? []);
+  return withNotes(paths, ...clips, weddingFootage(movie).files, notedFiles(movie.sources), songs);
 };
 
 /**
