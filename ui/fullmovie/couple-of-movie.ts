@@ -5,10 +5,7 @@ const OWN_TITLE = /(^| — )Full movie$/;
 
 type Listed = Pick<ReturnType<typeof useProjectsAndJobs.getState>, 'projects'>;
 
-/**
- * Several couples' movies look alike, and may be made at the same time. By its day where the movie has no
- * name, and empty where it has none either.
- */
+/** The couple's names, the day of a movie without a name, or an empty text. */
 export const coupleOfMovie = (projectId: string, { projects }: Listed): string =>
   projects.find(({ id }) => id === projectId)?.name?.replace(OWN_TITLE, '') ?? '';
 

@@ -24,14 +24,20 @@ export interface FilmPart {
   missing?: MissingFilm;
 }
 
-type FindSources = (paths: string[]) => SourceFile[];
+type Parts = Pick<Movie, 'reports' | 'record'>;
+
+const sourcesNow = ({ record }: Parts, paths: string[]): SourceFile[] =>
+  sourcesIn(record.getState(), paths);
 
 const recordingsOf = async (
+  movie: Parts,
   { name = '', live }: FullMovieChapter,
-  find: FindSources,
 ): Promise<ChapterFilm[]> => {
   const files = liveSourceFiles(live?.result);
-  const sources = find(files.map(({ path }) => path));
+  const sources = sourcesNow(
+    movie,
+    files.map(({ path }) => path),
+  );
   if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
     throw new FilesAway(sources, name);
   return files.map(({ path, duration }, index) => ({
@@ -71,13 +77,6 @@ const whenTold = async (
   return find();
 };
 
-type Parts = Pick<Movie, 'reports' | 'record'>;
-
-const sourcesNow =
-  ({ record }: Parts): FindSources =>
-  (paths) =>
-    sourcesIn(record.getState(), paths);
-
 const partOf = async (
   movie: Parts,
   chapter: FullMovieChapter,
@@ -86,7 +85,7 @@ const partOf = async (
   const { name = '', live } = chapter;
   const isLive = chapterMode(chapter) === 'live';
   if (isLive && liveSourceFiles(live?.result).length > 0)
-    return { name, films: await recordingsOf(chapter, sourcesNow(movie)) };
+    return { name, films: await recordingsOf(movie, chapter) };
   const known = reportOf(movie.reports.getState(), chapter);
   const { monitor, timeline } = known.monitor ? known : await whenTold(movie, chapter);
   const found = await monitor?.findFullFilm?.();
@@ -102,8 +101,10 @@ const partOf = async (
 };
 
 /** Names the drives, where they have names. */
-const awayText = (paths: string[], chapters: string): string => {
-  const drives = [...new Set(paths.map(driveName))].filter((drive) => drive !== null);
+const awayText = (files: SourceFile[], chapters: string): string => {
+  const drives = [...new Set(files.map(({ path }) => driveName(path)))].filter(
+    (drive) => drive !== null,
+  );
   if (drives.length === 0) return `${chapters}: connect the drive with the original files.`;
   return `Connect ${drives.map((drive) => `“${drive}”`).join(' and ')} with the original files of ${chapters}.`;
 };
@@ -113,12 +114,7 @@ export class FilesAway extends Error {
   readonly files: SourceFile[];
 
   constructor(files: SourceFile[], chapters: string) {
-    super(
-      awayText(
-        files.map(({ path }) => path),
-        chapters,
-      ),
-    );
+    super(awayText(files, chapters));
     this.files = files;
   }
 }
@@ -143,9 +139,9 @@ export const assertOwnOriginals = async (originals: Original[]): Promise<void> =
   refuseWithout(originals.filter(({ path }) => replaced.has(path)));
 };
 
-const assertOriginals = async (parts: FilmPart[], find: FindSources): Promise<void> => {
+const assertOriginals = async (movie: Parts, parts: FilmPart[]): Promise<void> => {
   const needed = parts.flatMap(({ name, missing }) =>
-    find(missing?.sources ?? []).map((file) => ({ ...file, name })),
+    sourcesNow(movie, missing?.sources ?? []).map((file) => ({ ...file, name })),
   );
   if (needed.length === 0) return;
   const look = desktopBridge()?.checkFilesExist(...askFor(needed));
@@ -164,7 +160,7 @@ export const findParts = async (
   const without = parts.filter(({ films }) => films.length === 0).map(({ name }) => name);
   if (without.length > 0) throw new Error(`Prepare ${without.join(', ')} first.`);
   if (parts.length === 0) throw new Error('Finish at least one chapter first.');
-  await assertOriginals(parts, sourcesNow(movie));
+  await assertOriginals(movie, parts);
   return parts;
 };
 

@@ -82,10 +82,10 @@ const Picture = ({ monitor, entry }: { monitor: ChapterMonitor; entry: ChapterMo
     if (areOwn === false) miss();
   }, [areOwn]);
   useEffect(() => {
-    if (!videoUrl || waitingId !== id) return;
+    if (!videoUrl || !areOwn || waitingId !== id) return;
     monitor.state.setState({ waitingId: null });
     monitor.player.toggle();
-  }, [monitor, id, videoUrl, waitingId]);
+  }, [monitor, id, videoUrl, areOwn, waitingId]);
   if (!videoUrl || !areOwn) return null;
   const files =
     sourceUrls.length > 0

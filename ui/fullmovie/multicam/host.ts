@@ -28,6 +28,11 @@ export interface CutHost {
   isCeremony: boolean;
 }
 
+const filesOf = ({ record }: Movie): Pick<CutHost, 'sources' | 'noteAdded'> => ({
+  sources: (paths) => sourcesIn(record.getState(), paths),
+  noteAdded: (paths) => noteAdded(record, paths),
+});
+
 export const ceremonyHost = (movie: Movie, chapterId: string): CutHost => {
   const read = () => movie.record.getState().ceremony;
   return {
@@ -35,8 +40,7 @@ export const ceremonyHost = (movie: Movie, chapterId: string): CutHost => {
     change: movie.changeCeremony,
     save: movie.save,
     reports: movie.reportsOf(chapterId),
-    sources: (paths) => sourcesIn(movie.record.getState(), paths),
-    noteAdded: (paths) => noteAdded(movie.record, paths),
+    ...filesOf(movie),
     chapter: () => ({ id: 'ceremony', name: 'Ceremony', parentProjectId: movie.projectId }),
     title: () => {
       const { chapters } = movie.record.getState();
@@ -65,8 +69,7 @@ export const chapterHost = (movie: Movie, chapterId: string): CutHost => {
       ),
     save: () => movie.save(),
     reports: movie.reportsOf(chapterId),
-    sources: (paths) => sourcesIn(movie.record.getState(), paths),
-    noteAdded: (paths) => noteAdded(movie.record, paths),
+    ...filesOf(movie),
     chapter: () => ({ id: chapterId, name: title(), parentProjectId: movie.projectId }),
     title,
     kind: last.engine === 'multicam' ? 'ceremony' : 'party',

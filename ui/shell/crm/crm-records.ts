@@ -116,7 +116,7 @@ export const openCrmBook = (places: CrmPlaces): CrmBook => {
     records.setState((all) => merge(all, copy));
   };
 
-  /** Those that may be another account's stay with it. */
+  /** Another account's records stay with it; those of earlier versions, which tell no account, go to all. */
   const ownRecords = (all: CrmRecords): [string, CrmRecord | undefined][] =>
     Object.entries(all).filter(([, record]) => !record?.savedBy || record.savedBy === owner);
 
