@@ -461,14 +461,19 @@ test('whoever looks for the recordings of one chapter finds those of all', async
 test('a movie notes what its recordings are known by, and follows them alone', async () => {
   const camera = { id: '1', name: '1', role: 'primary' as const, files: ['/party/CAM.mp4'] };
   const movie = openMovie({ cameras: [camera], recorderFiles: ['/party/REC.wav'] });
+  let isCopied = false;
   Object.assign(window.desktopBridge ?? {}, {
     resolveMediaPaths: async (paths: string[]) =>
-      paths.map((path) => ({ path, exists: true, bytes: path.length })),
+      paths.map((path) => ({ path, exists: true, ...(isCopied && { bytes: path.length }) })),
   });
   const close = movie.open();
-  await vi.advanceTimersByTimeAsync(100);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(saved.at(-1)?.zaze.sources).toEqual({});
+  isCopied = true;
+  await vi.advanceTimersByTimeAsync(5000);
   const { sources } = movie.record.getState();
   expect(sources).toEqual({ '/party/CAM.mp4': { bytes: 14 }, '/party/REC.wav': { bytes: 14 } });
+  expect(saved.at(-1)?.zaze.sources).toEqual(sources);
   // Another couple's camera was found, whose files were called alike.
   const moved = new Map(['CAM.mp4', 'REC.wav'].map((name) => [`/party/${name}`, `/disk/${name}`]));
   relinked.setState({ moved, marks: new Map([['/party/CAM.mp4', { bytes: 7 }]]) });

@@ -180,6 +180,7 @@ export const createMovieSaving = (parts: SavingParts): MovieSaving => {
       // How far a cut is goes to the disk with whatever changes next.
       areChanged(now.chapters, before.chapters) ||
       now.viewedChapterId !== before.viewedChapterId ||
+      now.sources !== before.sources ||
       now.sharedHighlightsId !== before.sharedHighlightsId;
     // Of a movie that is on the disk everything counts, also that its last footage is gone.
     const isWanted = hasChanged && (isStored || isBegun(now));
