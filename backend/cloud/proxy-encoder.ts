@@ -2,7 +2,7 @@ import { withWorkFile, workPath } from '../files/publish.ts';
 import { readSource } from '../renders/sources.ts';
 import { areBright, scaleFromBright } from '../tools/bright-colours.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg-paths.ts';
-import { HD_COLOURS, SIGNED, WITHOUT_TEETH } from '../tools/filters.ts';
+import { HD_COLOURS, SIGNED, withoutTeeth } from '../tools/filters.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { type FFmpegRun, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
@@ -25,10 +25,9 @@ const SIZE = 'scale=-2:480';
 const pictureFilters = async (source: string): Promise<string> => {
   const unknown = { colours: '', isInterlaced: false };
   const { colours, isInterlaced } = await readSource(source).catch(() => unknown);
-  const whole = isInterlaced ? `${WITHOUT_TEETH},` : '';
-  if (!areBright(colours)) return `${whole}${SIZE}`;
-  const usual = `scale=${HD_COLOURS},format=yuv420p,${SIGNED}`;
-  return `${whole}${scaleFromBright(SIZE, colours)},${usual}`;
+  const whole = withoutTeeth(isInterlaced);
+  if (!areBright(colours)) return whole + SIZE;
+  return `${whole}${scaleFromBright(SIZE, colours)},scale=${HD_COLOURS},format=yuv420p,${SIGNED}`;
 };
 
 /** The service transcribes the camera's sound, so the proxy keeps a small track of it. */

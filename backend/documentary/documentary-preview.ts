@@ -8,7 +8,7 @@ import { assertUnchanged, readSource, readStreams, type Source } from '../render
 import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
 import { enterShot } from '../tools/clip-entry.ts';
 import { ffmpegTime } from '../tools/ffmpeg-time.ts';
-import { WITHOUT_TEETH } from '../tools/filters.ts';
+import { withoutTeeth } from '../tools/filters.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
 
@@ -52,13 +52,13 @@ const pictureOf = (
     ...{ canvas: CANVAS, fps: FILM_FPS, speed: 1 },
     ...{ entry, sourceSeconds, colours, rate },
   };
-  const whole = isInterlaced ? `${WITHOUT_TEETH},` : '';
+  const filters = withoutTeeth(isInterlaced) + shotFilters(shot);
   return {
     input: {
       file: path,
       options: [...options, '-t', ffmpegTime(entry.lead + sourceSeconds + 0.1)],
     },
-    chain: `[${index}:v:0]${whole}${shotFilters(shot)},trim=end_frame=${next - first}[v${index}]`,
+    chain: `[${index}:v:0]${filters},trim=end_frame=${next - first}[v${index}]`,
   };
 };
 

@@ -1,5 +1,5 @@
 import { areBright, scaleFromBright } from '../tools/bright-colours.ts';
-import { HD_COLOURS, SIGNED, WITHOUT_TEETH } from '../tools/filters.ts';
+import { HD_COLOURS, SIGNED, withoutTeeth } from '../tools/filters.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { readSource } from './sources.ts';
 
@@ -16,7 +16,7 @@ export const forOriginals = async (graph: string, inputs: MediaInput[]): Promise
     const input = inputs[Number(place)];
     if (!input || !('file' in input)) return chain;
     const { colours, isInterlaced } = await readSource(input.file);
-    const whole = isInterlaced ? `${label}${WITHOUT_TEETH},${chain.slice(label.length)}` : chain;
+    const whole = label + withoutTeeth(isInterlaced) + chain.slice(label.length);
     if (!areBright(colours)) return whole;
     const usual = `${scaleFromBright('scale=iw:ih', colours)},scale=${HD_COLOURS}`;
     return whole.replace(FITTED, `,${usual}${FITTED},${SIGNED}`);

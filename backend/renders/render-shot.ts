@@ -1,5 +1,5 @@
 import { availableParallelism } from 'node:os';
-import { WITHOUT_TEETH } from '../tools/filters.ts';
+import { withoutTeeth } from '../tools/filters.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { assertUnchanged, type Source, type SourceVersion } from './sources.ts';
 
@@ -36,7 +36,7 @@ export const renderShot = async (shot: ShotRun): Promise<void> => {
   const { input, filters, frames, fps, encoder, target, signal, onProgress } = shot;
   const threads = ['-threads', String(shot.threads ?? USUAL_THREADS)];
   const isClip = 'source' in input;
-  const picture = isClip && input.source.isInterlaced ? `${WITHOUT_TEETH},${filters}` : filters;
+  const picture = withoutTeeth(isClip && input.source.isInterlaced) + filters;
   const run = runFFmpeg({
     inputs: [
       isClip

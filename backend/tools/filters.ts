@@ -29,5 +29,9 @@ export const HD_COLOURS = 'out_color_matrix=bt709:out_range=tv';
 /** Cameras sign their colours differently; a film has one signature. */
 export const SIGNED = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
 
-/** Makes one picture of the two halves in which camcorders film it: what moved in between has teeth. */
-export const WITHOUT_TEETH = 'bwdif=mode=send_frame:deint=interlaced';
+/**
+ * Makes one picture of the two halves in which camcorders film it, as the beginning of a filter: what moved
+ * in between has teeth. Empty for whole pictures.
+ */
+export const withoutTeeth = (isInterlaced = false): string =>
+  isInterlaced ? 'bwdif=mode=send_frame:deint=interlaced,' : '';

@@ -2,7 +2,7 @@ import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { fitInto, playFilters } from '../../renders/shot-filters.ts';
 import type { SourceColours } from '../../renders/sources.ts';
 import { enterSound, FROM_START } from '../../tools/clip-entry.ts';
-import { SIGNED, WITHOUT_TEETH } from '../../tools/filters.ts';
+import { SIGNED, withoutTeeth } from '../../tools/filters.ts';
 import type { MediaInput } from '../../tools/media-input.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { IN_TIME } from '../../tools/sound-track.ts';
@@ -40,7 +40,7 @@ const pictureChain = (
     ...{ fps: FILM_FPS, speed: 1, entry: { from: 0, lead: from }, sourceSeconds, rate: film.rate },
   });
   return [
-    `[${chapterIndex}:v]${film.isInterlaced ? `${WITHOUT_TEETH},` : ''}${first}`,
+    `[${chapterIndex}:v]${withoutTeeth(film.isInterlaced)}${first}`,
     ...others,
     fitInto({ canvas: CANVAS, colours: film.colours }),
     'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',
