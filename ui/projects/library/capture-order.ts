@@ -25,13 +25,16 @@ export const findCaptureTimes = async (times: CaptureTimes, files: SourceFile[])
   const unknown = files.filter(({ path }) => path && !(path in times));
   if (unknown.length === 0) return;
   const paths = unknown.map(({ path }) => path);
-  const found = await desktopBridge()
-    ?.getCaptureTimes(paths)
-    .catch(() => null);
+  const [found, away] = await Promise.all([
+    desktopBridge()
+      ?.getCaptureTimes(paths)
+      .catch(() => null),
+    // What lies there may have been shot on another wedding's day.
+    missingFiles(unknown),
+  ]);
   for (const path of paths) times[path] = 0;
   Object.assign(times, found);
-  // What lies there may have been shot on another wedding's day.
-  for (const path of await missingFiles(unknown)) times[path] = null;
+  for (const path of away) times[path] = null;
 };
 
 /** Of a file that is away, or is just being asked for, nobody knows the time: until then all keep their places. */

@@ -49,12 +49,24 @@ test('while a drive is away its clips stay where they were', async () => {
 
 test('another wedding’s clips in the places of a film’s own change neither its order nor its day', async () => {
   const getCaptureTimes = async () => ({ first: at('2026-09-05'), last: at('2026-09-04') });
-  const checkFilesExist = async (paths: string[], marks: { bytes: number }[]) =>
-    paths.map((_path, index) => marks[index]?.bytes !== 7);
+  let answer = () => {};
+  const drive = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const checkFilesExist = async (paths: string[], marks: { bytes: number }[]) => {
+    await drive;
+    return paths.map((_path, index) => marks[index]?.bytes !== 7);
+  };
   vi.stubGlobal('window', { desktopBridge: { getCaptureTimes, checkFilesExist } });
   const files = ['first', 'last'].map((path) => ({ ...file(path), bytes: 7 }));
   const film = createStore<FlowState>(() => restoreFilm({ files, weddingDate: '2026-06-20' }));
   const stop = followCaptureDates(film);
+  await settle();
+  // Others may ask before the drive has answered.
+  film.setState({ files: files.toReversed() });
+  film.setState({ files });
+  await settle();
+  answer();
   await settle();
   expect(film.getState()).toMatchObject({ files, weddingDate: '2026-06-20' });
   stop();
