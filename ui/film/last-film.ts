@@ -23,6 +23,5 @@ export const replacedFilm = (film: FlowState): FlowState | null => {
   const { lastFilm, cloudJobId } = film;
   if (!lastFilm || lastFilm.cloudJobId === cloudJobId || !hasFilm(film)) return null;
   const ofChapter = { lastFilm: undefined, isRenewed: undefined, runError: undefined };
-  // What was heard of its songs may have gone with them: they are heard again by themselves.
-  return { ...film, ...UNNOTED, ...lastFilm, ...ofChapter, analysisState: 'idle' };
+  return { ...film, ...UNNOTED, ...lastFilm, ...ofChapter };
 };

@@ -37,6 +37,8 @@ export const asMade = (film: FlowState): FlowState => {
   return {
     ...film,
     ...{ songs, sections, boardEdits },
+    // What was heard of its songs may have gone with them: they are heard again by themselves.
+    analysisState: 'idle',
     // Else the sections that another film remembers would come to those that had none.
     files: mapSame(made.files, (file) => withChanges(file, { tagTouched: true })),
     ...{ preflightContract: contract, capacityAllowance: null },

@@ -332,6 +332,7 @@ test('a film that is followed by one made anew stays whole, with the songs, the 
   saveProject('proj_a', {
     // All of it was set up for the film that is being made.
     ...{ songs: [other], sections: [{ id: 'party', start: 0, end: 9 }], files },
+    analysisState: 'error',
     ...{ cloudJobId: 'job_11111111', review: board, drafts },
     boardEdits: { ...cutsUntil(9), roundSongs: [other], activeRoundPath: '/1.mp4' },
     made: { songs: [song], sections, files: [...files, taken], speech: null },
@@ -345,7 +346,7 @@ test('a film that is followed by one made anew stays whole, with the songs, the 
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_22222222' });
   const kept = storage.loadProject('proj_11111111');
   const film1 = restoreFilm(kept?.flow ?? {});
-  expect(film1.songs).toEqual([song]);
+  expect([film1.songs, film1.analysisState]).toEqual([[song], 'idle']);
   expect(film1.files.map(({ path, tag }) => [path, tag])).toEqual([
     ['/a.mp4', 'party'],
     ['/taken out.mp4', 'ceremony'],
