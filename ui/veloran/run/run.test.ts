@@ -10,7 +10,9 @@ import { memoryKeeper } from '../../../tests/support/open-board.ts';
 import { createFirstRound } from '../../film/first-round.ts';
 import { lastFilmOf } from '../../film/last-film.ts';
 import { haveTagsChanged } from '../../film/model/file-tags.ts';
+import { isInStep } from '../../film/model/plan-signature.ts';
 import { NO_SPEECH } from '../../film/model/round-speech.ts';
+import { NEW_SONG } from '../../film/model/song-list.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { createPreferences } from '../flow/preferences.ts';
 import type { Music } from '../music/music.ts';
@@ -219,8 +221,10 @@ test('a film that is cancelled while it goes up can be asked for again at once',
   expect(settled).toHaveBeenCalled();
 });
 
-test('a film that is ready before its upload is answered stays ready', async () => {
+test('a film that is ready before its upload is answered stays ready, and is not taken for the one before it', async () => {
   const { film, run } = openFilm();
+  const before = { songs: [{ ...NEW_SONG, path: '/before.mp3' }], sections: [], files: [] };
+  film.setState({ made: { ...before, speech: null } });
   let answer = () => {};
   const { answers } = page;
   page.answers = (call) =>
@@ -233,6 +237,7 @@ test('a film that is ready before its upload is answered stays ready', async () 
   await pass(100);
   job = { status: 'done', uploadsComplete: true, selectedClipsUrl: 'http://localhost:1/review' };
   await pass(5000);
+  expect(isInStep(film.getState())).toBe(true);
   film.setState({ generateState: 'done' });
   answer();
   await pass(100);

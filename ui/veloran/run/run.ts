@@ -178,14 +178,17 @@ export const createRun = (parts: Parts): Run => {
             },
             prepare: (review) => readBoard({ review, cloudJobId: wanted }),
             onReview: (review) => {
-              const { songs, sections, files, made } = film.getState();
-              const now = made ?? { songs, sections, files, speech: documentary.asked() };
+              const { songs, sections, files, made: noted } = film.getState();
+              // Until the upload is answered, the film before it is still the one that was noted.
+              const made = (running ? null : noted) ?? {
+                ...{ songs, sections, files },
+                speech: documentary.asked(),
+              };
               firstRound.begin();
               film.setState({
-                review,
-                made: now,
+                ...{ review, made },
                 preflightContract: review.song_contract ?? null,
-                boardPlanInput: planInputSignature(now.songs, now.sections),
+                boardPlanInput: planInputSignature(made.songs, made.sections),
                 generateState: 'running',
               });
               showFilm();
