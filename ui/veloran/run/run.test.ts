@@ -14,6 +14,7 @@ import { isInStep } from '../../film/model/plan-signature.ts';
 import { NO_SPEECH } from '../../film/model/round-speech.ts';
 import { NEW_SONG } from '../../film/model/song-list.ts';
 import { restoreFilm } from '../../film/record.ts';
+import { noteMoved } from '../../projects/library/moved-footage.ts';
 import { createPreferences } from '../flow/preferences.ts';
 import type { Music } from '../music/music.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
@@ -219,6 +220,25 @@ test('a film that is cancelled while it goes up can be asked for again at once',
   void run.cancel({ isTrusted: true });
   await pass(0);
   expect(settled).toHaveBeenCalled();
+});
+
+test('a film whose clips were found elsewhere while it went up knows where they lie, and their names', async () => {
+  const { film, run } = openFilm();
+  const { answers } = page;
+  page.answers = (call) => {
+    if (call.path.endsWith('/submit'))
+      film.setState(({ files }) => {
+        const now = files.map((file) => ({ ...file, path: `/archive${file.path}` }));
+        return { files: noteMoved(now, new Map([['/a.mp4', '/archive/a.mp4']])).slice(0, 1) };
+      });
+    return answers(call);
+  };
+  void run.generate();
+  await pass(1000);
+  expect(film.getState().made?.files).toMatchObject([
+    { path: '/archive/a.mp4', earlierPaths: ['/a.mp4'], cloudName: 'a.mp4' },
+    { path: '/b.mp4', cloudName: 'b.mp4' },
+  ]);
 });
 
 test('a film that is ready before its upload is answered stays ready, and is not taken for the one before it', async () => {

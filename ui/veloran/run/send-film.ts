@@ -1,10 +1,12 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Song } from '../../../common/films/songs.ts';
+import { followFiles } from '../../film/model/moved-files.ts';
 import { sectionDisplayLabel } from '../../film/model/sections.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { uploadClips } from '../../film/upload-clips.ts';
+import { foundSince, noteMoved } from '../../projects/library/moved-footage.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { uploadAndQueueVeloran } from '../../projects/uploads/highlights-upload.ts';
 import { throwIfAborted } from '../../projects/uploads/upload-errors.ts';
@@ -76,6 +78,7 @@ export const sendFilm = async (
   const day = weddingDateText(current.weddingDate);
   const { fpsByPath, inCameraSlowByPath } = frameRates.state.getState();
   const clips = uploadClips(current);
+  let sent = current.files;
   const jobId = await uploadAndQueueVeloran({
     preferences: preferences.read(),
     audioMap,
@@ -106,21 +109,20 @@ export const sendFilm = async (
     weddingDate: current.weddingDate,
     fullMovieChapter: movie,
     signal,
-    onSourcesResolved: (sources) =>
-      film.setState(({ files }) => ({ files: withCloudNames(files, sources) })),
+    onSourcesResolved: (sources) => {
+      sent = withCloudNames(sent, sources);
+      film.setState(({ files }) => ({ files: withCloudNames(files, sources) }));
+    },
     onJobCreated,
     onProgress,
   });
   throwIfAborted(signal);
   preferences.noteSubmitted(jobId);
-  // What was changed while it went up is for the next film.
-  const { songs, sections, files } = current;
-  const named = withCloudNames(files, film.getState().files);
+  // What was changed while it went up is for the next film, but for where its clips were found meanwhile.
+  const { songs, sections } = current;
+  const moved = foundSince(sent, film.getState().files);
   const submittedAt = Date.now();
-  film.setState({
-    made: {
-      ...{ songs, sections, speech },
-      files: named.map((file) => ({ ...file, submittedAt })),
-    },
-  });
+  const files = sent.map((file) => ({ ...file, submittedAt }));
+  const made = followFiles(moved)({ songs, sections, speech, files });
+  film.setState({ made: { ...made, files: noteMoved(made.files, moved) } });
 };
