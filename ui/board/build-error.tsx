@@ -1,18 +1,17 @@
 import { X } from 'lucide-react';
 import { useStore } from 'zustand';
 import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
-import { filmSources } from '../film/model/film-sources.ts';
 import { Button, IconButton } from '../kit/controls.tsx';
 import { RelinkButton } from '../media/relink-button.tsx';
-import { useBoard, useFilm } from './context.ts';
-import { useLostFiles } from './lost-files.ts';
+import { useBoard } from './context.ts';
+import { useSources } from './lost-files.ts';
 
 /** Why the last film could not be built, and what to do about it. */
 export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => void }) => {
-  const { build } = useBoard();
+  const { build, offline } = useBoard();
   const error = useStore(build.state, (state) => state.error);
-  const lost = useLostFiles();
-  const film = useFilm((state) => state);
+  const away = useStore(offline);
+  const lost = useSources(error?.message === SOURCES_AWAY ? away : (error?.files ?? []));
   if (!error) return null;
   const adjust = () => {
     build.dismissError();
@@ -22,10 +21,7 @@ export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => vo
     <div className="vel-builderror" role="alert">
       <div>
         <p>
-          {error.message}{' '}
-          <RelinkButton
-            files={error.message === SOURCES_AWAY ? lost : filmSources(film, error.files ?? [])}
-          />
+          {error.message} <RelinkButton files={lost} />
         </p>
         {error.detail && <small>{error.detail}</small>}
       </div>

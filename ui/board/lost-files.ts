@@ -1,14 +1,14 @@
 import { useMemo } from 'react';
 import { useStore } from 'zustand';
-import type { LostFile } from '../media/relink.ts';
+import type { SourceFile } from '../../common/media/source.ts';
+import { filmSources } from '../film/model/film-sources.ts';
 import { useBoard, useFilm } from './context.ts';
 
-/** The film's files that are away. */
-export const useLostFiles = (): LostFile[] => {
-  const away = useStore(useBoard().offline);
-  const files = useFilm((film) => film.files);
-  return useMemo(() => {
-    const byPath = new Map(files.map((file) => [file.path, file]));
-    return [...away].map((path) => byPath.get(path) ?? { path });
-  }, [away, files]);
+/** Files of the film with what is noted of them: whoever looks for one gets no other of its name. */
+export const useSources = (paths: Iterable<string>): SourceFile[] => {
+  const film = useFilm((state) => state);
+  return useMemo(() => filmSources(film, [...paths]), [film, paths]);
 };
+
+/** The film's files that are away. */
+export const useLostFiles = (): SourceFile[] => useSources(useStore(useBoard().offline));

@@ -13,6 +13,7 @@ export const filmSources = (
   { files, made, songs, sources }: Film,
   paths: readonly string[],
 ): SourceFile[] => {
+  if (paths.length === 0) return [];
   const footage = new Set(files.map(({ path }) => path));
   // Another card may have lain where its clips are by now.
   const others = [...notedFiles(sources), ...(made?.files ?? [])].filter(
