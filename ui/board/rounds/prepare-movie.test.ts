@@ -153,6 +153,19 @@ test('what is missing for it is told', async () => {
   expect(renders.asked).toEqual([]);
 });
 
+test('a film that opens with speech is not made again without the music under that', async () => {
+  const { board, film } = openBoard();
+  await settle();
+  await renders.asked[0]?.finish('/lost.mp4');
+  const clips = [{ path: '/day/A1.mp4', text: 'We do.', start: 1, end: 3 }];
+  const documentary = { duration: 2, plan: { clips, music: '/calm.mp3' } };
+  film.setState(({ drafts }) => ({ drafts: drafts.map((round) => ({ ...round, documentary })) }));
+  renders.gone.add('/calm.mp3');
+  void board.prepareMovie();
+  await settle();
+  expect(renders.asked).toHaveLength(1);
+});
+
 test('no round is made of another wedding’s clips; one that was is not the film that is exported', async () => {
   const { board, film } = openBoard({ initialRoundPreparedJobId: 'job_1' });
   film.setState(({ files }) => ({ files: files.map((file) => ({ ...file, bytes: 7 })) }));

@@ -2,7 +2,7 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { rebuildRequest } from '../../documentary/model/build-input.ts';
+import { rebuildRequest, speechFiles } from '../../documentary/model/build-input.ts';
 import { filmSources } from '../../film/model/film-sources.ts';
 import { songsOfRound } from '../../film/model/songs-of-round.ts';
 import type { Bed } from '../../film/music-bed.ts';
@@ -15,6 +15,13 @@ import { refusalOf } from './build-error.ts';
 import { picksOfFilm, type RenderReport, renderDraft } from './render-draft.ts';
 
 /** Makes the film of a round again whose file is gone, as it was. */
+
+/** All that a round's film is made of; its song is empty where only the project tells it. */
+export const filesOfRound = ({ songPath = '', picks, documentary }: DraftRound): string[] => [
+  songPath,
+  ...picks.map(({ file }) => file),
+  ...speechFiles(rebuildRequest(documentary)),
+];
 
 /** What the board would render, before anything was. */
 const unsavedFirstRound = (film: ShownFilm): DraftRound | null => {
@@ -122,12 +129,10 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePre
     if (!round) return { ok: false, error: 'No saved edit is available.' };
     if (!round.songPath && songs && !songs[0]?.path) return { ok: false, error: SONG_UNKNOWN };
     const songPath = round.songPath ?? (await mix(songs));
-    const cut = round.picks.map(({ file }) => file);
-    const spoken = round.documentary?.plan?.clips.map(({ path }) => path) ?? [];
-    const sources = filmSources(film.getState(), [songPath, ...cut, ...spoken]);
-    if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
-      return { ok: false, error: 'Connect the source drive to play or export this film.' };
     try {
+      const sources = filmSources(film.getState(), filesOfRound({ ...round, songPath }));
+      if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
+        return { ok: false, error: 'Connect the source drive to play or export this film.' };
       const built = await renderDraft(
         {
           ...round,

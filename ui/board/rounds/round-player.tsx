@@ -9,6 +9,7 @@ import { whileAnyAway } from '../../media/while-away.ts';
 import { useBoard } from '../context.ts';
 import type { BuildOutcome } from './build.ts';
 import { isMadeOfOthers } from './made-of-others.ts';
+import { filesOfRound } from './prepare-movie.ts';
 import { reportText } from './render-draft.ts';
 
 const RELOAD_AFTER_MS = 700;
@@ -27,8 +28,7 @@ const LostFilm = ({ round, onFound }: { round: DraftRound; onFound: () => void }
       void prepareMovie((report) => setStatus(reportText(report))).then((outcome) => tell(outcome));
   }, [error, prepareMovie]);
   const waitForSources = useEffectEvent((isTold: () => boolean) => {
-    const paths = [round.songPath ?? '', ...round.picks.map(({ file }) => file)].filter(Boolean);
-    const files = filmSources(board.film.getState(), paths);
+    const files = filmSources(board.film.getState(), filesOfRound(round).filter(Boolean));
     void whileAnyAway({ of: board, files, isTold, takeBack: () => setError('') });
   });
   useEffect(() => {
