@@ -157,7 +157,7 @@ test('a film that opens with speech is not made again without the music under th
   const { board, film } = openBoard();
   await settle();
   await renders.asked[0]?.finish('/lost.mp4');
-  const clips = [{ path: '/day/A1.mp4', text: 'We do.', start: 1, end: 3 }];
+  const clips = [{ path: '/day/A1.mp4', text: 'We do.', ranges: [{ start: 1, end: 3 }] }];
   const documentary = { duration: 2, plan: { clips, music: '/calm.mp3' } };
   film.setState(({ drafts }) => ({ drafts: drafts.map((round) => ({ ...round, documentary })) }));
   renders.gone.add('/calm.mp3');
