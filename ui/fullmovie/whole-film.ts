@@ -234,6 +234,9 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         const parts = await findParts(movie, finished(), holding);
         if (!still()) return;
         needed = filesOfParts(parts);
+        const recordings = parts.flatMap(({ name, films, missing }) =>
+          missing ? [] : known(films.map(({ path }) => path)).map((file) => ({ ...file, name })),
+        );
         const count = countMissing(parts);
         // To be joined counts as much as to be made.
         own.joining = 1 / (count + 1);
@@ -251,6 +254,9 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
           ...{ signal, hold: holding.hold },
           onProgress: (pct) => still() && tell((1 - own.joining) * pct),
         });
+        if (!still()) return;
+        // Recordings go in as they are: while films were made, others may have come to their places.
+        await assertOwnOriginals(recordings);
         if (!still()) return;
         const reply = await ask({ ...names, films, file: place?.file });
         if (!still()) return;

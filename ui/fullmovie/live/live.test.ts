@@ -316,6 +316,47 @@ test.each<[string, (opened: ReturnType<typeof openLive>) => void]>([
   expect(exported).toEqual(['/live.mp4']);
 });
 
+test.each([
+  ['Party', 'while others were made', '/0.mp4', 'film'],
+  ['Toast', 'before it was made', '/toast.mp4', 'place'],
+])(
+  'no export takes another wedding’s recording that came to the place of %s %s',
+  async (name, _when, path, last) => {
+    const done: string[] = [];
+    const { live, movie } = openLive(1, {
+      prepareLiveChapter: async (request) => {
+        if (request.prepared) done.push('film');
+        return { ok: true, ...prepared(request), moviePath: request.prepared ? '/live.mp4' : '' };
+      },
+      resolveMediaPaths: async (paths, marks) =>
+        paths.map((asked, at) => {
+          const isOther = asked === path && Boolean(marks?.[at]?.bytes) && done.includes(last);
+          return { path: asked, exists: !isOther, isOther };
+        }),
+      fullMovieExport: async ({ isEarly }) => {
+        done.push(isEarly ? 'place' : 'whole film');
+        return { ok: true, file: '/whole.mp4' };
+      },
+    });
+    Object.assign(window, { addEventListener: () => {}, removeEventListener: () => {} });
+    movie.record.setState({ sources: { [path]: { bytes: 70 } } });
+    const footage = [{ path: '/toast.mp4', name: 'toast.mp4', tag: 'party' }];
+    movie.changeChapters((chapters) => [
+      ...chapters,
+      { id: 'toast', name: 'Toast', engine: 'live', live: { footage, recorders: ['/a.wav'] } },
+    ]);
+    const toast = createLive(movie, 'toast');
+    toast.open();
+    for (const { preparing } of [live, toast]) await preparing.run();
+    await vi.waitFor(() => expect(movie.reports.getState().toast?.monitor).toBeTruthy());
+    await createWholeFilm(movie).exportFilm();
+    expect(done.at(-1)).toBe(last);
+    expect(movie.screen.getState().message).toBe(
+      `${name}: connect the drive with the original files.`,
+    );
+  },
+);
+
 test('a chapter is prepared on while another movie is open, and shows how far it is', async () => {
   let finish: (() => void) | undefined;
   const { live, movie, close } = openLive(1, {

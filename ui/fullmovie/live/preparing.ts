@@ -4,6 +4,7 @@ import { liveSourceFiles } from '../../../common/films/live-source-plan.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { whileAnyAway } from '../../media/while-away.ts';
+import { assertOwnOriginals } from '../film-parts.ts';
 import type { FilmWork, FullFilm } from '../model/hand-over.ts';
 import { DRIVE_AWAY } from '../monitor/chapter-monitor.ts';
 import { sourcesIn } from '../sources.ts';
@@ -41,7 +42,7 @@ export interface Preparing {
   fail(error: string, files?: string[], onBack?: () => void): void;
 }
 
-export const createPreparing = ({ part, change, movie }: LiveHost): Preparing => {
+export const createPreparing = ({ part, change, movie, name }: LiveHost): Preparing => {
   const known = (paths: string[]) => sourcesIn(movie.record.getState(), paths);
   const isOnline = (paths: string[]): Promise<boolean> =>
     allFilesOnline(known(paths), desktopBridge()?.checkFilesExist);
@@ -152,9 +153,13 @@ export const createPreparing = ({ part, change, movie }: LiveHost): Preparing =>
       if (!result) throw new Error('Please wait for this chapter.');
       const { moviePath } = result;
       if (moviePath && (await hasFilm(result))) return { path: moviePath };
+      const sources = neededFiles(result);
+      const originals = known(sources).map((file) => ({ ...file, name: name() }));
       return {
-        sources: neededFiles(result),
+        sources,
         make: async (own) => {
+          // Other chapters may have been made for hours.
+          await assertOwnOriginals(originals);
           const made = await renderLive(result, own);
           keepMovie(made);
           return made.moviePath;
