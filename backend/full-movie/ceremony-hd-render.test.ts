@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
 import type { AskedFile } from '../../common/media/source.ts';
 import { alignRecorders } from '../../common/sound/align-recorders.ts';
@@ -174,6 +175,17 @@ test('a recorder that goes away while the pictures are made is still asked for i
   const { fileOf } = findCutFiles({ edl, sync }, { localFiles, aliases });
   rmSync(recorder);
   expect(fileOf(sync.recorder)).toBe(recorder);
+});
+
+test('no film has the sound of a recorder that came to the place of its own while its pictures were made', async () => {
+  const recorder = join(folder, 'replaced.wav');
+  const [a = '', b = '', r = ''] = localFiles;
+  copyFileSync(r, recorder);
+  const aliases = { [A]: a, [B]: b, [sync.recorder ?? '']: recorder };
+  const render = call('zaze-render-hd', { edl, sync, localFiles: [a, b, recorder], aliases });
+  await expect.poll(async () => (await call('zaze-hd-status')).pct).toBeGreaterThan(0);
+  copyFileSync(a, recorder);
+  expect(await render).toEqual({ ok: false, error: SOURCES_AWAY });
 });
 
 test('one film is rendered at a time, and a cancelled one leaves nothing, also after a reload', async () => {

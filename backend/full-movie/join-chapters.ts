@@ -4,7 +4,7 @@ import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import { withWorkFiles, workPath } from '../files/publish.ts';
 import { X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
-import { readSource } from '../renders/sources.ts';
+import { readSource, whileUnchanged } from '../renders/sources.ts';
 import {
   buildMovieFilter,
   joinSounds,
@@ -175,7 +175,11 @@ export const joinChapters = async (
   const seconds = plan.at(-1)?.end ?? 0;
   const [only, ...others] = groupsOf(plan, sources);
   if (!only) return;
-  if (others.length > 0) return joinGroups([only, ...others], seconds, { ...work, target });
+  if (others.length > 0)
+    return whileUnchanged(
+      films.map(({ path }) => path),
+      () => joinGroups([only, ...others], seconds, { ...work, target }),
+    );
   const streams = ['-map', '[v]', '-map', '[a]', ...ENCODER, ...SOUND];
   await runOnOriginals({
     inputs: movieInputs(sources),

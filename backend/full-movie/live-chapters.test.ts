@@ -86,7 +86,7 @@ test('a chapter with two recorders becomes one film, in sync to the end of its l
   expect(told.filter((pct) => pct === 100)).toHaveLength(2);
 });
 
-test('sound that breaks off while it is listened to, or whose drive is away, is no sound', async () => {
+test('sound that breaks off or is replaced while it is prepared, or whose drive is away, is no sound', async () => {
   const [clip = ''] = clips;
   const recorder = join(folder, 'breaks-off.wav');
   copyFileSync(recorders[0] as string, recorder);
@@ -97,6 +97,19 @@ test('sound that breaks off while it is listened to, or whose drive is away, is 
     onProgress: (fraction: number) => void (fraction > 0.02 && truncateSync(recorder, 100_000)),
   };
   await expect(prepareLive(preparation, work)).rejects.toThrow(SOURCES_AWAY);
+
+  const [heard = '', other = ''] = recorders;
+  copyFileSync(heard, recorder);
+  let isReplaced = false;
+  const replaceOnce = (fraction: number) => {
+    // It was listened to, and nothing is written yet.
+    if (isReplaced || fraction < 0.4) return;
+    isReplaced = true;
+    copyFileSync(other, recorder);
+  };
+  const replaced = prepareLive(preparation, { ...work, onProgress: replaceOnce });
+  await expect(replaced).rejects.toThrow(SOURCES_AWAY);
+
   const away = { ...preparation, recorders: ['/away.wav'] };
   await expect(prepareLive(away, work)).rejects.toThrow(SOURCES_AWAY);
 });

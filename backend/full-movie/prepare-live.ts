@@ -88,8 +88,7 @@ export const mixSound = async (
 const secondsOf = (files: (ProbeRecord | RecorderError)[]): number =>
   files.reduce((sum, file) => sum + ('duration' in file ? file.duration : 0), 0);
 
-/** Reads a chapter's recordings, finds their recorders and lays both under the pictures. */
-export const prepareLive = async (
+const prepare = async (
   { files, recorders: asked, outputDir }: LivePreparation,
   { signal, onProgress }: LiveWork,
 ): Promise<LiveChapterResult> => {
@@ -157,3 +156,13 @@ export const prepareLive = async (
     sourceLinked: asked.length === 0,
   };
 };
+
+/** Reads a chapter's recordings, finds their recorders and lays both under the pictures. */
+export const prepareLive = (
+  preparation: LivePreparation,
+  work: LiveWork,
+): Promise<LiveChapterResult> =>
+  // Between two steps another card's files may come to their places: the chapter would have their sound.
+  whileUnchanged([...preparation.files, ...preparation.recorders], () =>
+    prepare(preparation, work),
+  );

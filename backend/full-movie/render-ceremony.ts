@@ -7,7 +7,7 @@ import { withJoinedFilms } from '../renders/joining.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { blackSource, shotFilters } from '../renders/shot-filters.ts';
-import { readSource } from '../renders/sources.ts';
+import { readSource, whileUnchanged } from '../renders/sources.ts';
 import { withinSource } from '../timelines/sources/within-source.ts';
 import { enterShot } from '../tools/clip-entry.ts';
 import { indexFirst } from '../tools/index-first.ts';
@@ -72,9 +72,9 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
 
   const { fps = USUAL_FPS } = sync;
   const frames = framesOf(segments, fps);
-  await rm(folder, { recursive: true, force: true });
-  await mkdir(folder, { recursive: true });
-  try {
+  const total = frames.reduce((sum, count) => sum + count, 0) / fps;
+  const heard = soundLayers({ segments, sync, fileOf }, total);
+  const make = async (): Promise<void> => {
     const encoder = await chooseEncoder(folder, fps);
     const pieces = segments.map((_, index) =>
       join(folder, `${String(index).padStart(4, '0')}.mp4`),
@@ -103,9 +103,7 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
     await runJobs(createSlots(ENCODERS_AT_ONCE), jobs);
 
     onProgress('audio', 88);
-    const total = frames.reduce((sum, count) => sum + count, 0) / fps;
     const film = join(folder, 'film');
-    const heard = soundLayers({ segments, sync, fileOf }, total);
     const lift = await ceremonyLift(heard, total, {
       ...{ records, signal },
       onProgress: (fraction) => onProgress('audio', 88 + Math.floor(6 * fraction)),
@@ -129,6 +127,17 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
     };
     await withFewSounds(heard, sounds, (layers) =>
       withJoinedFilms(pieces, film, (joined) => finish(joined, layers)),
+    );
+  };
+
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder, { recursive: true });
+  try {
+    // The sound comes last: within hours the next wedding's recorder may lie in the place of this one's.
+    const originals = [...files, ...heard.flat().map(({ file }) => file)];
+    await whileUnchanged(
+      originals.filter((file) => file !== null),
+      make,
     );
   } finally {
     await rm(folder, { recursive: true, force: true });

@@ -11,7 +11,7 @@ import { withFewSounds } from '../renders/few-sounds.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
-import { readSource } from '../renders/sources.ts';
+import { readSource, whileUnchanged } from '../renders/sources.ts';
 import { indexFirst } from '../tools/index-first.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { runJobs } from '../tools/run-jobs.ts';
@@ -110,7 +110,7 @@ export const renderLive = async (
   const moviePath = join(outputDir, 'live.mp4');
   const stretches = video.flatMap(stretchesOf);
   const work = stretches.map(() => workPath(join(outputDir, 'clip.mp4')));
-  await withWorkFiles(work, async (pieces) => {
+  const make = async (pieces: string[]): Promise<void> => {
     await renderPictures(stretches, pieces, { signal, onProgress });
     const join = (joined: MediaInput, { inputs, graph }: SoundTrack) =>
       publishFile(moviePath, (target) =>
@@ -133,7 +133,9 @@ export const renderLive = async (
     await withFewSounds([audio.map(pieceOf)], sounds, ([track = []]) =>
       withJoinedFilms(pieces, moviePath, (joined) => join(joined, soundTrack(track, duration))),
     );
-  });
+  };
+  // Each stretch, and the sound after them, would take what lies there by then.
+  await whileUnchanged(needed, () => withWorkFiles(work, make));
   onProgress(1);
   return { ...prepared, moviePath };
 };
