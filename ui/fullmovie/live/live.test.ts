@@ -331,7 +331,7 @@ test.each([
       resolveMediaPaths: async (paths, marks) =>
         paths.map((asked, at) => {
           const isOther = asked === path && Boolean(marks?.[at]?.bytes) && done.includes(last);
-          return { path: asked, exists: !isOther, isOther };
+          return { path: asked, exists: !isOther, ...(isOther && { isOther }) };
         }),
       fullMovieExport: async ({ isEarly }) => {
         done.push(isEarly ? 'place' : 'whole film');
