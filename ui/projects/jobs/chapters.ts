@@ -1,3 +1,4 @@
+import type { StoredFlow } from '../../../common/films/flow.ts';
 import type {
   FullMovieChapter,
   FullMovieProject,
@@ -8,11 +9,11 @@ import type { CloudJob } from '../../service/jobs.ts';
 /** What the list reads of a chapter's montage, Multicam or Live part, and of a movie's own ceremony. */
 export interface MoviePart {
   cloudJobId?: string | null;
-  projectId?: string;
+  projectId?: string | null;
   result?: { jobId?: string } | null;
   review?: unknown;
   runState?: { status?: string } | null;
-  generateState?: string;
+  generateState?: string | null;
   files?: unknown[] | null;
   songs?: { path?: string }[] | null;
   drafts?: unknown[] | null;
@@ -24,8 +25,9 @@ export interface MoviePart {
 export const partOf = (part: object | null | undefined): MoviePart | null =>
   (part as MoviePart | undefined) ?? null;
 
-export const montageOf = ({ flow, intro }: FullMovieChapter): MoviePart | null =>
-  partOf(flow ?? intro);
+/** Older projects call it the intro. */
+export const montageOf = ({ flow, intro }: FullMovieChapter): StoredFlow | null =>
+  flow ?? intro ?? null;
 
 export const chaptersOf = (movie: FullMovieProject): FullMovieChapter[] =>
   fullMovieOf(movie)?.chapters ?? [];

@@ -7,6 +7,7 @@ import type {
   FullMovieState,
 } from '../../../common/projects/full-movie-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { montageOf } from '../jobs/chapters.ts';
 import { mergeFlowSnapshots } from './flow-copies.ts';
 import type { ChapterFlow } from './full-movie-recovery.ts';
 import { runStateFromJob } from './run-state.ts';
@@ -31,9 +32,6 @@ interface Reopening {
   localRun?: ZazeRunState | null;
   checkFilesExist?: DesktopBridge['checkFilesExist'];
 }
-
-export const montageOf = ({ flow, intro }: FullMovieChapter): StoredFlow | null =>
-  flow ?? intro ?? null;
 
 /** Nothing of it is known here but its name: it may take up a film that the service has. */
 export const isLostChapter = (chapter: FullMovieChapter): boolean => {

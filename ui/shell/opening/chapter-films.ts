@@ -3,8 +3,8 @@ import type { ProjectRecord } from '../../../common/projects/highlights-project.
 import { fullMovieOf } from '../../../common/projects/legacy-project.ts';
 import { earlierFilmName } from '../../fullmovie/earlier-films.ts';
 import { keptMovie } from '../../fullmovie/kept-movies.ts';
+import { montageOf } from '../../projects/jobs/chapters.ts';
 import type { ChapterRef } from '../../projects/jobs/job-kinds.ts';
-import { montageOf } from '../../projects/library/reopen-movie.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../../service/session.ts';
 import { findProject } from './open-project.ts';

@@ -7,6 +7,7 @@ import { createFilmKeys } from '../../film/keys.ts';
 import { atStep, readWorkingFilm } from '../../film/working-film.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { showEarlierFilm } from '../../mediapool/last-film.ts';
+import { montageOf } from '../../projects/jobs/chapters.ts';
 import {
   type ChapterRef,
   chapterOfFullMovie,
@@ -16,7 +17,7 @@ import {
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
 import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { hasPath } from '../../projects/library/flow-copies.ts';
-import { isLostChapter, montageOf } from '../../projects/library/reopen-movie.ts';
+import { isLostChapter } from '../../projects/library/reopen-movie.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';

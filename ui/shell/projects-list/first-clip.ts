@@ -5,6 +5,7 @@ import type {
 } from '../../../common/projects/full-movie-project.ts';
 import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { ReelSnapshot } from '../../../common/projects/reel-project.ts';
+import { montageOf } from '../../projects/jobs/chapters.ts';
 import { filesOf, resolvePicks } from '../../reels/model/picks.ts';
 
 const firstShotOf = (reel: ReelSnapshot): string | undefined =>
@@ -13,13 +14,15 @@ const firstShotOf = (reel: ReelSnapshot): string | undefined =>
 const firstOfCameras = (cameras: MulticamCamera[] | null | undefined): string | undefined =>
   (cameras ?? []).flatMap(({ files }) => files ?? [])[0];
 
-const firstOfChapter = ({ flow, intro, live, multicam }: FullMovieChapter): string | undefined =>
-  (flow ?? intro)?.files?.[0]?.path ?? live?.files?.[0] ?? firstOfCameras(multicam?.cameras);
+const firstOfChapter = (chapter: FullMovieChapter): string | undefined =>
+  montageOf(chapter)?.files?.[0]?.path ??
+  chapter.live?.files?.[0] ??
+  firstOfCameras(chapter.multicam?.cameras);
 
 const notesOf = (project: LegacyProject): SourceFile[] => {
   if (project.type === 'reel') return project.reel ? filesOf(project.reel) : [];
   const movie = fullMovieOf(project);
-  const flows = [project.flow, ...(movie?.chapters ?? []).map(({ flow, intro }) => flow ?? intro)];
+  const flows = [project.flow, ...(movie?.chapters ?? []).map(montageOf)];
   return [
     ...((project.type === undefined && project.mpClips) || []),
     ...notedFiles(movie?.sources),
