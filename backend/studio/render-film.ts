@@ -18,7 +18,7 @@ import { mixGraph } from '../renders/music-bed.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
-import { readSource } from '../renders/sources.ts';
+import { readSource, whileUnchanged } from '../renders/sources.ts';
 import { enterShot } from '../tools/clip-entry.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
@@ -152,7 +152,11 @@ export const renderFilm = async (
 
   const work = cuts.map(() => workPath(join(folder, 'cut.mp4')));
   await withWorkFiles(work, async (pieces) => {
-    await renderCuts(pieces);
+    // The next card may come to a clip's place before its turn.
+    await whileUnchanged(
+      clips.map(({ file }) => file),
+      () => renderCuts(pieces),
+    );
     await withJoinedFilms(pieces, join(folder, 'film'), (joined) =>
       runOnOriginals({
         inputs: [...heard.map(({ path }) => ({ file: path })), joined],

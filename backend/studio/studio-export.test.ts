@@ -1,6 +1,6 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeNumberedClip, readNumbers } from '../../tests/support/clips.ts';
@@ -90,6 +90,23 @@ test('a film never takes the place of what it is made of', async () => {
   const made = await call('studio-export-video', { clips: [row(clip, 0, 0.2)], outPath: clip });
   expect(made).toMatchObject({ ok: false, error: expect.stringContaining('part of this film') });
   expect(readFileSync(clip)).toEqual(before);
+});
+
+test('another clip that comes to the place of one while it waits for its turn is in no film', async () => {
+  const make = (name: string, frames: number) => makeNumberedClip(folder, name, { frames });
+  const [first, own, next] = await Promise.all([
+    make('first.mp4', 75),
+    make('own.mp4', 25),
+    make('next.mp4', 30),
+  ]);
+  const clips = [...Array.from({ length: 30 }, () => row(first, 0, 3)), row(own, 0, 1)];
+  const outPath = join(folder, 'Swapped.mp4');
+  const told = caller.pushed.length;
+  const made = call('studio-export-video', { clips, outPath, quality: '720p' });
+  await vi.waitUntil(() => caller.pushed.length > told, { timeout: 30_000 });
+  renameSync(next, own);
+  expect(await made).toMatchObject({ ok: false, error: expect.stringContaining('unavailable') });
+  expect(readdirSync(folder)).not.toContain('Swapped.mp4');
 });
 
 test('what fails or is cancelled leaves the file that was there, and nothing else', async () => {

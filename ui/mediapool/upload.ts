@@ -17,8 +17,7 @@ export const wantedPaths = ({ directSections }: MediaPoolGenerateRequest): strin
   ...new Set(Object.values(directSections).flat()),
 ];
 
-const sizeOf = async ({ path, size }: { path: string; size?: number }): Promise<number> => {
-  if (size && size > 0) return size;
+const sizeOf = async (path: string): Promise<number> => {
   const stats = await desktopBridge()
     ?.getFileStats(path)
     .catch(() => null);
@@ -48,11 +47,11 @@ export const uploadList = (
   const files = [
     ...wantedPaths(request).flatMap((path) => {
       const clip = byPath.get(path);
-      return clip ? [{ name: clip.cloudName, path, size: clip.size }] : [];
+      return clip ? [{ name: clip.cloudName, path }] : [];
     }),
     ...songsOf(film, clips),
   ];
-  return Promise.all(files.map(async (file) => ({ ...file, size: await sizeOf(file) })));
+  return Promise.all(files.map(async (file) => ({ ...file, size: await sizeOf(file.path) })));
 };
 
 export const madeFilmOf = (film: MediaPoolFilm, uploads: WeddingClip[]): MadeFilm => ({

@@ -82,6 +82,8 @@ export interface HighlightsJob {
   sources: NamedSource[];
   /** The names under which the service stores the sources, in their order. */
   sourceNames: string[];
+  /** How large they were when the job was made. */
+  sourceSizes: number[];
   /** The maps and then the song. */
   plain: PlainUpload[];
 }
@@ -277,6 +279,7 @@ export const createHighlightsJob = async (
     jobId: job.jobId,
     sources,
     sourceNames: names.slice(maps.length, -1),
+    sourceSizes: sizes,
     plain: plain.map((file, index) => ({ ...file, filename: plainNames[index] ?? file.name })),
   };
 };

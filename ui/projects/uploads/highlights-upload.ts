@@ -11,6 +11,7 @@ import {
   type HighlightsProgress,
 } from './highlights-progress.ts';
 import { handOverJob, uploadJobFile } from './job-files.ts';
+import { assertOwnFile } from './own-file.ts';
 import { measureUploadSpeed } from './speed-probe.ts';
 import { failureCode, isAbort, throwIfAborted } from './upload-errors.ts';
 import { startUploadLease } from './upload-lease.ts';
@@ -82,10 +83,11 @@ const tryEach = async <Item>(
 };
 
 const prepareSource = async (
-  { bridge, signal }: Run,
-  source: NamedSource,
+  { bridge, signal, sources, sourceSizes }: Run,
+  index: number,
   onProgress: (share: number) => void,
 ): Promise<{ path: string; size: number }> => {
+  const source = sources[index] as NamedSource;
   const name = source.name || 'footage';
   const proxy = await bridge.makeProxy(source.path, ({ pct }) => onProgress(pct / 100));
   throwIfAborted(signal);
@@ -94,6 +96,7 @@ const prepareSource = async (
     const reason = (error || 'unknown proxy error').slice(-350);
     throw codedError(`Could not prepare ${name}: ${reason}`, code || 'proxy_failed');
   }
+  await assertOwnFile(source.path, sourceSizes[index] ?? 0);
   const { size } = await bridge.getFileStats(proxy.proxyPath);
   if (!size) throw new Error(`Prepared file is empty: ${name}`);
   return { path: proxy.proxyPath, size };
@@ -115,7 +118,7 @@ const prepareSources = async (
       current_item: source.cloudName || id,
     });
     try {
-      const proxy = await prepareSource(run, source, (share) => {
+      const proxy = await prepareSource(run, index, (share) => {
         progress.prepared(id, share);
         report(progress.record());
       });

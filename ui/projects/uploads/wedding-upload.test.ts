@@ -102,6 +102,19 @@ test.each(
   },
 );
 
+test('another clip that came to the place of one is not sent', async () => {
+  const page = openCloudPage({
+    getFileStats: async (path) => ({
+      size: path === '/cards/next.mp4' ? 2000 : 1000,
+      exists: true,
+    }),
+  });
+  const clips = [clip('a.mp4'), clip('next.mp4')];
+  const { error } = await settle(uploadAndQueueWedding({ name: 'Film', clips }));
+  expect(error?.message).toBe('Unable to read the source files');
+  expect(page.puts).not.toContain('/cards/next.mp4.proxy');
+});
+
 test.each([
   ['all are gone', ['ENOENT: no such file', 'enoent'], 'files_missing', 4],
   ['one is refused', ['ENOENT: no such file', 'refused'], 'upload_incomplete', 4],

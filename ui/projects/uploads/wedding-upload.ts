@@ -5,6 +5,7 @@ import { cancelCloudJob } from '../../service/jobs.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { pause } from '../../shared/pause.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
+import { assertOwnFile } from './own-file.ts';
 import { probeRotations } from './rotation-tags.ts';
 import {
   describeUploadError,
@@ -60,7 +61,7 @@ const probeDurations = async (paths: string[]): Promise<Record<string, number>> 
 
 /** The file to send for a clip: a video's small copy where one can be made. */
 const prepareClip = async (
-  { path, role }: WeddingClip,
+  { path, role, size }: WeddingClip,
   index: number,
   progress: WeddingProgress,
   /** Null for a clip whose progress does not count. */
@@ -75,6 +76,7 @@ const prepareClip = async (
   const proxy = await making.catch(() => null);
   if (proxy?.ok === false && FATAL_CODES.has(proxy.code))
     throw uploadError(proxy.error || 'Source file is unavailable', proxy.code);
+  await assertOwnFile(path, size);
   const prepared = proxy?.ok ? proxy.proxyPath : path;
   if (prepared !== path) {
     const stats = await bridge.getFileStats(prepared).catch(() => null);
