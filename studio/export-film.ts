@@ -2,6 +2,7 @@ import { SOURCES_AWAY } from '../common/bridge/renders.ts';
 import type { FilmQuality } from '../common/bridge/studio.ts';
 import { deliveryName } from '../common/delivery-name.ts';
 import { desktopBridge } from '../ui/bridge.ts';
+import { LONGEST_LOOK_MS } from '../ui/media/files-online.ts';
 import { findReplaced } from '../ui/media/offline-files.ts';
 import { fileManager } from '../ui/shared/file-manager.ts';
 import { sourcesOf } from './model/edit.ts';
@@ -59,7 +60,7 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
   };
 
   state.setState({ isExporting: true });
-  const replaced = await findReplaced(sourcesOf(edit, shots));
+  const replaced = await findReplaced(sourcesOf(edit, shots), LONGEST_LOOK_MS);
   if (replaced.size > 0) say(exportFailure(SOURCES_AWAY), 'error');
   else if (kind === 'premiere' || kind === 'davinci') await openIn(kind);
   else if (kind === 'xmeml' || kind === 'fcpxml') await saveTimeline(kind);

@@ -4,7 +4,7 @@ import type { SourceFile } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { filmSources } from '../../film/model/film-sources.ts';
 import { songsOfRound } from '../../film/model/songs-of-round.ts';
-import { allFilesOnline } from '../../media/files-online.ts';
+import { allFilesOnline, LONGEST_LOOK_MS } from '../../media/files-online.ts';
 import { findReplaced } from '../../media/offline-files.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { takeBackFailure, tellFailure } from '../../projects/results/failed-exports.ts';
@@ -79,7 +79,7 @@ const report = async (
   const end = notice.wait(texts.opening);
   const originals = originalsOf(board, round);
   // An editor would show the other wedding.
-  const isTheirs = (await findReplaced(originals)).size === 0;
+  const isTheirs = (await findReplaced(originals, LONGEST_LOOK_MS)).size === 0;
   const result = isTheirs ? await open()?.catch(() => null) : null;
   if (result?.ok) notice.say(result.opened ? texts.opened : texts.waiting);
   else await tellFailure({ ...told, reason: result?.error, files: originals });

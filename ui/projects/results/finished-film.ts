@@ -4,6 +4,7 @@ import type { SelectedClipRow } from '../../../common/films/selected-clips.ts';
 import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast, dismissToast } from '../../kit/toasts.tsx';
+import { LONGEST_LOOK_MS } from '../../media/files-online.ts';
 import { missingFiles } from '../../media/missing-files.ts';
 import { findReplaced } from '../../media/offline-files.ts';
 import { tellOffline } from '../../media/relink.ts';
@@ -83,7 +84,7 @@ export const openInPremiere = async (film: FinishedFilm): Promise<void> => {
   const { resultPath, cloudJob, made } = film;
   if (failure !== undefined) dismissToast(failure);
   const sources = sourcesOf(made);
-  const others = await findReplaced(sources);
+  const others = await findReplaced(sources, LONGEST_LOOK_MS);
   if (others.size > 0) return tellOffline([...others], sources);
   try {
     if (cloudJob?.selectedClipsUrl) await openServiceTimeline(made, cloudJob.selectedClipsUrl);
