@@ -85,10 +85,9 @@ export const loadStudioModel = async (payload: StudioPayload): Promise<OpenedFil
   return { edit: delivered, shots, hasEarlierEdit: hasOther };
 };
 
-/** The lengths of shots whose project does not tell them. */
-export const withDurations = async (shots: StudioShot[]): Promise<StudioShot[]> => {
-  const unknown = shots.filter(({ duration }) => !duration).map(({ path }) => path);
-  if (unknown.length === 0) return shots;
-  const probed = await probeDurations(unknown);
-  return shots.map((shot) => ({ ...shot, duration: shot.duration || probed[shot.path] || 0 }));
+/** The lengths of shots whose project does not tell them, by the shots' ids. */
+export const readDurations = async (shots: StudioShot[]): Promise<Map<string, number>> => {
+  const unknown = shots.filter(({ duration }) => !duration);
+  const probed = unknown.length > 0 ? await probeDurations(unknown.map(({ path }) => path)) : {};
+  return new Map(unknown.map(({ id, path }) => [id, probed[path] ?? 0]));
 };

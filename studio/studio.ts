@@ -1,11 +1,12 @@
 import type { StudioPayload } from '../common/bridge/studio.ts';
 import { mapTexts } from '../common/map-texts.ts';
+import type { StudioSong } from '../common/projects/studio-edit.ts';
 import { desktopBridge } from '../ui/bridge.ts';
 import { addToast, dismissToast } from '../ui/kit/toasts.tsx';
 import { findReplaced, watchOfflineFiles } from '../ui/media/offline-files.ts';
 import { hearOtherWindows, movedFor, relinked } from '../ui/media/relinked.ts';
 import { createEditing, type Editing } from './editing.ts';
-import { loadStudioModel, withDurations } from './load.ts';
+import { loadStudioModel, readDurations } from './load.ts';
 import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/clip-edits.ts';
 import { clipStartTime, sourcesOf } from './model/edit.ts';
 import type { StudioShot } from './model/shots.ts';
@@ -112,6 +113,8 @@ export const createStudio = (payload: StudioPayload): Studio => {
         state.setState({ offline });
         for (const file of new Set(before.edit?.clips.map(({ file }) => file)))
           if (before.offline.has(file) !== offline.has(file)) player.renew(file);
+        const isBack = ({ file }: StudioSong) => before.offline.has(file) && !offline.has(file);
+        if (before.edit?.audio.some(isBack)) player.renewMusic();
       },
     );
 
@@ -156,7 +159,13 @@ export const createStudio = (payload: StudioPayload): Studio => {
       state.setState({ edit, shots });
       if (hasEarlierEdit) addToast({ message: EARLIER_EDIT, durationMs: EARLIER_EDIT_MS });
       followDrives();
-      state.setState({ shots: await withDurations(shots) });
+      const lengths = await readDurations(shots);
+      // They may have been found elsewhere meanwhile.
+      const withLength = (shot: StudioShot) => ({
+        ...shot,
+        duration: shot.duration || lengths.get(shot.id) || 0,
+      });
+      state.setState((now) => ({ shots: now.shots.map(withLength) }));
     } catch (error) {
       state.setState({ failure: (error as Error).message });
     }

@@ -28,6 +28,8 @@ export interface Player {
   show(): void;
   /** The source has another address, or can be read again. */
   renew(file: string): void;
+  /** Songs can be read again. */
+  renewMusic(): void;
 }
 
 interface Parts {
@@ -72,6 +74,12 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
   };
 
   const follow = () => music.follow({ time, playing: isPlaying(), filmLength });
+
+  const loadMusic = (songs: StudioEdit['audio']) =>
+    void music.load(songs).then(() => {
+      follow();
+      show();
+    });
 
   const stop = () => {
     cancelAnimationFrame(frame);
@@ -130,11 +138,7 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
       const known = new Set(edit.clips.map(({ file }) => file));
       const added = changed.clips.filter(({ file }) => !known.has(file));
       sources.prepare(added.map(({ file }) => file));
-      if (changed.audio !== edit.audio)
-        void music.load(changed.audio).then(() => {
-          follow();
-          show();
-        });
+      if (changed.audio !== edit.audio) loadMusic(changed.audio);
       edit = changed;
       filmLength = editDuration(changed);
       seek(time);
@@ -143,5 +147,6 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
       sources.prepare([file]);
       pictures.renew(file);
     },
+    renewMusic: () => loadMusic(edit.audio),
   };
 };

@@ -1,8 +1,9 @@
 import { memo, type PointerEvent as Press, useEffect, useReducer, useRef } from 'react';
+import { useStore } from 'zustand';
 import { passFocusOn } from '../../ui/kit/pass-focus-on.ts';
-import { posterCache, posterCacheKey } from '../../ui/media/posters/poster-cache.ts';
-import { queuePoster } from '../../ui/media/posters/poster-queue.ts';
+import { queueFirstPoster } from '../../ui/media/posters/poster-queue.ts';
 import { usePoster } from '../../ui/media/posters/use-poster.ts';
+import { followReplaced, replacedFiles } from '../../ui/media/replaced-files.ts';
 import { usePosterPath, useStudio } from '../context.ts';
 import type { StudioClip } from '../model/edit.ts';
 import { formatSpeed } from '../model/labels.ts';
@@ -15,38 +16,51 @@ const HAS_WORDS = 28;
 const backgroundOf = (url: string | null | undefined): string | undefined =>
   url ? `url(${JSON.stringify(url)})` : undefined;
 
+const useIsReplaced = (file: string): boolean =>
+  useStore(replacedFiles, ({ paths }) => paths.has(file));
+
+/** Pictures of sources' beginnings, for the many clips that show them. */
+const stripes = new Map<string, string>();
+followReplaced((file) => stripes.delete(file));
+
 /** The picture of a source's beginning, once there is one; `null` asks for none. */
 const useStripe = (file: string | null): string | undefined => {
   const path = usePosterPath(file ?? '');
-  const key = posterCacheKey(path, 0, null);
-  const known = path ? posterCache.get(key) : undefined;
+  const isOther = useIsReplaced(path);
   const [, draw] = useReducer((count: number) => count + 1, 0);
-  const isMissing = path !== '' && known === undefined;
+  const known = isOther ? undefined : stripes.get(path);
+  const isMissing = path !== '' && !isOther && known === undefined;
   useEffect(() => {
     if (!isMissing) return;
-    const poster = queuePoster(key, path, path, 0, null, false);
+    const poster = queueFirstPoster(path, false);
     let isShown = true;
-    void poster.promise.then((url) => url && isShown && draw());
+    void poster.promise.then((url) => {
+      if (!url || !isShown) return;
+      stripes.set(path, url);
+      draw();
+    });
     return () => {
       isShown = false;
       poster.cancel();
     };
-  }, [isMissing, key, path]);
+  }, [isMissing, path]);
   return known;
 };
 
 const Face = ({ clip }: { clip: StudioClip }) => {
   const { file, name, speed } = clip;
-  const { element, url } = usePoster({
+  const isOther = useIsReplaced(file);
+  const { element, url, missing } = usePoster({
     path: usePosterPath(file),
     clipId: file,
     at: Math.round(clip.in),
   });
-  const last = useRef(url);
+  const last = useRef({ file, url });
   // While its beginning is trimmed, the last picture stands until the next one is there.
-  if (url) last.current = url;
+  const isOver = isOther || (missing && last.current.file !== file);
+  if (url || isOver) last.current = { file, url };
   return (
-    <div ref={element} style={{ backgroundImage: backgroundOf(last.current) }}>
+    <div ref={element} style={{ backgroundImage: backgroundOf(last.current.url) }}>
       <span>{name}</span>
       {Math.abs(speed - 1) > TELLS_SPEED && <em>{formatSpeed(speed)}×</em>}
     </div>

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { createMemory } from '../../common/memory.ts';
 import { desktopBridge } from '../../ui/bridge.ts';
 import { clearCanvas } from '../../ui/kit/wave.ts';
+import { clipVersion } from '../../ui/media/file-address.ts';
 
 interface Wave {
   /** Loudness over the whole file, from 0 to 1. */
@@ -14,9 +15,10 @@ const BAR = { width: 1, step: 1.5, margin: 6 };
 
 const waves = createMemory<Wave | null>({ isKept: (wave) => wave !== null });
 
-const loadWave = (file: string): Promise<Wave | null> =>
-  waves(file, async () => {
-    const bridge = desktopBridge();
+const loadWave = async (file: string): Promise<Wave | null> => {
+  const bridge = desktopBridge();
+  // A song that was exported anew looks otherwise.
+  return waves(`${file}${await clipVersion(bridge, file)}`, async () => {
     const [peaks, probed] = await Promise.all([
       bridge?.audioPeaks(file, PEAKS),
       bridge?.probeDurations([file]),
@@ -24,6 +26,7 @@ const loadWave = (file: string): Promise<Wave | null> =>
     const duration = probed?.durationsByPath[file] ?? 0;
     return peaks?.length && duration > 0 ? { peaks, duration } : null;
   });
+};
 
 interface Props {
   file: string;

@@ -77,6 +77,7 @@ const Clips = ({ timeline, edit }: Props) => {
 const Song = ({ timeline, edit, song }: Props & { song: StudioSong }) => {
   const { payload } = useStudio();
   const zoom = useStudioState((state) => state.zoom);
+  const isAway = useStudioState((state) => state.offline.has(song.file));
   const from = useStore(timeline.sight.seen, drawnFrom);
   const to = useStore(timeline.sight.seen, drawnTo);
   const { start, end } = songSpan(song, laidLength(edit));
@@ -92,6 +93,8 @@ const Song = ({ timeline, edit, song }: Props & { song: StudioSong }) => {
     >
       {drawnWidth > 0 && !payload.debug?.noWave && (
         <MusicWave
+          // Read anew when its drive is back.
+          key={`${isAway}`}
           file={song.file}
           from={(song.inSec ?? 0) + drawnLeft / zoom}
           zoom={zoom}

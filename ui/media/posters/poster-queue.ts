@@ -1,5 +1,5 @@
 import { desktopBridge } from '../../bridge.ts';
-import { posterCache, posterCacheKey, requestPoster } from './poster-cache.ts';
+import { isOfClip, posterCache, posterCacheKey, requestPoster } from './poster-cache.ts';
 
 const REQUESTS_AT_ONCE = 2;
 
@@ -108,6 +108,30 @@ export const queuePoster = (
       if (request.consumers > 0 || request.running) return;
       requests.delete(key);
       request.resolve(null);
+    },
+  };
+};
+
+/** The picture of a clip's beginning. One that is known may be of another clip, which lay there before. */
+export const queueFirstPoster = (
+  path: string,
+  priority: boolean,
+): Pick<PosterHandle, 'promise' | 'cancel'> => {
+  const key = posterCacheKey(path, 0, null);
+  let isWanted = true;
+  let handle: PosterHandle | undefined;
+  const load = async () => {
+    const known = posterCache.get(key);
+    if (known && !(await isOfClip(desktopBridge(), known, path))) posterCache.delete(key);
+    if (!isWanted) return null;
+    handle = queuePoster(key, path, path, 0, null, priority);
+    return handle.promise;
+  };
+  return {
+    promise: load(),
+    cancel: () => {
+      isWanted = false;
+      handle?.cancel();
     },
   };
 };
