@@ -41,7 +41,7 @@ export const EMPTY_SCRIPT: ScriptState = {
 
 const NOTHING_CHOSEN: StoredScript = { ...NO_SPEECH, seen: [] };
 
-/** What was chosen, without what the film made of it. */
+/** The part of a stored script that films and rounds keep, too. */
 export const speechOf = ({ seen: _seen, ...speech }: StoredScript): FilmSpeech => speech;
 
 /**

@@ -2,13 +2,14 @@ import type { DocumentaryEdit } from '../../../common/films/documentary.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { mergeDocumentaryPlan } from '../../documentary/model/merge-plan.ts';
+import { activeRound } from '../../film/model/active-round.ts';
 import { writtenPlan } from '../../film/model/round-speech.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 
 /** Its place among the sections of the board. */
 export const DOCUMENTARY = '__documentary';
 
-/** New speech would be called otherwise each time. */
+/** Each edit of the board asks for it: speech that stays the same is not drawn again. */
 const withScript = memoLast(mergeDocumentaryPlan);
 const planOf = memoLast(writtenPlan);
 
@@ -17,11 +18,11 @@ const planOf = memoLast(writtenPlan);
  * script since is what the next round opens with.
  */
 export const shownDocumentary = (
-  { documentaryEdit, activeRoundPath, roundSpeech }: FlowState['boardEdits'],
+  edits: FlowState['boardEdits'],
   drafts: FlowState['drafts'],
 ): DocumentaryEdit | null => {
-  const round = drafts.find(({ moviePath }) => moviePath === activeRoundPath) ?? drafts.at(-1);
-  const edit = documentaryEdit ?? documentaryEditFromDraft(round?.documentary);
+  const { documentaryEdit, roundSpeech } = edits;
+  const edit = documentaryEdit ?? documentaryEditFromDraft(activeRound(edits, drafts)?.documentary);
   if (!edit || !roundSpeech) return edit;
   return roundSpeech.types.length > 0 ? withScript(edit, planOf(roundSpeech)) : null;
 };

@@ -2,6 +2,7 @@ import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
+import { activeRound } from './active-round.ts';
 import { contractForRound } from './contract-fitting.ts';
 import { planInputSignature } from './plan-signature.ts';
 import { speechOfBoard } from './round-speech.ts';
@@ -12,14 +13,14 @@ import { speechOfBoard } from './round-speech.ts';
  */
 const editsOfRounds = (film: FlowState): BoardEdits => {
   const { boardEdits, drafts } = film;
-  const { activeRoundPath, roundWorkspaces, roundSlots } = boardEdits;
-  const round = drafts.find(({ moviePath }) => moviePath === activeRoundPath) ?? drafts.at(-1);
+  const { roundWorkspaces, roundSlots } = boardEdits;
+  const round = activeRound(boardEdits, drafts);
   if (!round) return boardEdits;
   const roundSpeech = speechOfBoard(film);
-  const made = round.boardWorkspace;
-  if (!made?.roundSlots || deepEqual(made.roundSlots, roundSlots))
+  const { boardWorkspace, moviePath } = round;
+  if (!boardWorkspace?.roundSlots || deepEqual(boardWorkspace.roundSlots, roundSlots))
     return { ...boardEdits, roundSpeech };
-  return { ...made, roundSpeech, activeRoundPath: round.moviePath, roundWorkspaces };
+  return { ...boardWorkspace, roundSpeech, activeRoundPath: moviePath, roundWorkspaces };
 };
 
 /**

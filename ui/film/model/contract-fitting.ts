@@ -9,6 +9,7 @@ import type {
   SlotKind,
   SongContract,
 } from '../../../common/films/song-contract.ts';
+import { activeRound } from './active-round.ts';
 import { moveBoundaryToCutJoin, nearestTime } from './cut-joins.ts';
 import { contentSectionId, slotSection } from './song-contract.ts';
 
@@ -187,10 +188,8 @@ export const boardCutMap = (
   contract: SongContract | null | undefined,
 ): FixedSectionMap => {
   if (edits.fixedSectionMap) return edits.fixedSectionMap;
-  const active =
-    rounds.find(({ moviePath }) => moviePath === edits.activeRoundPath) ?? rounds.at(-1);
   const ending = edits.resizeBaseSlots
-    ? active?.songEnding
+    ? activeRound(edits, rounds)?.songEnding
     : (edits.roundContract ?? contract)?.song_ending;
   return {
     slots: edits.resizeBaseSlots ?? edits.roundSlots ?? contract?.slots ?? [],

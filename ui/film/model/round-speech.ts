@@ -5,6 +5,7 @@ import type {
 } from '../../../common/films/documentary.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FilmSpeech } from '../../../common/films/made-of.ts';
+import { activeRound } from './active-round.ts';
 
 export const NO_SPEECH: FilmSpeech = {
   types: [],
@@ -32,12 +33,8 @@ export const speechOfFilm = (built: BuiltDocumentary | null | undefined): FilmSp
 type Board = Pick<FlowState, 'drafts' | 'boardEdits' | 'made'>;
 
 /** What the film on the board was made with, whatever was chosen since. */
-export const speechOfBoard = ({
-  drafts,
-  boardEdits: { activeRoundPath },
-  made,
-}: Board): FilmSpeech => {
-  const round = drafts.find(({ moviePath }) => moviePath === activeRoundPath) ?? drafts.at(-1);
+export const speechOfBoard = ({ drafts, boardEdits, made }: Board): FilmSpeech => {
+  const round = activeRound(boardEdits, drafts);
   if (!round) return made?.speech ?? NO_SPEECH;
   return round.boardWorkspace?.roundSpeech ?? speechOfFilm(round.documentary);
 };
