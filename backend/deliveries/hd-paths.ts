@@ -58,7 +58,7 @@ export const noteHdFilm = async (folders: UserFolders, film: string): Promise<vo
     console.error('[deliveries] an HD film was not noted:', error);
   }
   const own = [...readRegistry(registryOf(folders))].find(([, path]) => path === film);
-  await noteFilm(folders, film, own?.[0]);
+  await noteFilm(folders, film, { madeFor: own?.[0] });
 };
 
 interface HdFilm extends Pick<DeliveryMetadata, 'weddingDate' | 'projectName'> {

@@ -43,15 +43,18 @@ const readNotes = (folders: UserFolders): Map<string, FilmNote> => {
   }
 };
 
-/**
- * Notes a film that was just written, with the id of its project or job where a record remembers it, and
- * with what it was made of where that may be others' files one day.
- */
+interface Origin {
+  /** The id of its project or job, where a record remembers the film. */
+  madeFor?: string;
+  /** What it was made of, where that may be others' files one day. */
+  sources?: string[];
+}
+
+/** Notes a film that was just written. */
 export const noteFilm = async (
   folders: UserFolders,
   path: string,
-  madeFor = '',
-  sources: string[] = [],
+  { madeFor = '', sources = [] }: Origin = {},
 ): Promise<void> => {
   const mark = await markOf(path);
   if (mark === null) return;

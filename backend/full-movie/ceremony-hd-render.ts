@@ -47,7 +47,7 @@ export const ceremonyHdRenderChannels: Feature = ({ folders, mainWindow }) => ({
           },
         }),
       );
-      await noteFilm(folders, outPath, jobId ?? undefined, localFiles);
+      await noteFilm(folders, outPath, { madeFor: jobId ?? undefined, sources: localFiles });
       status = { ...status, pct: 100, outPath };
       tell({ phase: 'done', pct: 100, outPath });
       return { ok: true, outPath };

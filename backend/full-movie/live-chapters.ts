@@ -103,12 +103,9 @@ export const liveChapterChannels: Feature = (app) => {
         keepForExport(page, moviePath);
       else if (isForExport) await rm(outputDir, { recursive: true, force: true });
       else if (moviePath)
-        await noteFilm(
-          app.folders,
-          moviePath,
-          '',
-          prepared.preparedFiles.map(({ path }) => path),
-        );
+        await noteFilm(app.folders, moviePath, {
+          sources: prepared.preparedFiles.map(({ path }) => path),
+        });
       return rendered;
     } catch (error) {
       await rm(outputDir, { recursive: true, force: true });

@@ -120,7 +120,8 @@ export const wholeFilmExportChannels: Feature = (app) => {
         if (!target) return { ok: true, canceled: true };
         if (request.isEarly) return { ok: true, file: target };
         const file = await write(page, request, { target, cancel });
-        await noteFilm(app.folders, file, request.projectId, request.madeOf);
+        const { projectId: madeFor, madeOf: sources } = request;
+        await noteFilm(app.folders, file, { madeFor, sources });
         giveToProject(app, request.projectId, file);
         // The film is there, whether or not the system can show it.
         await app.desktop.revealPath(file).catch(() => {});
