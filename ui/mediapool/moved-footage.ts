@@ -51,12 +51,11 @@ const notesOf = ({ madeFilms = {} }: MediaPoolProject, edits: unknown[]): Source
  */
 const findSongs = async (pool: MediaPoolProject): Promise<Map<string, string>> => {
   const made = notesOf(pool, []).filter(({ isSong }) => isSong);
-  const noted = [...made, ...notedFiles(songNotes(pool))];
-  const paths = noted.map(({ path }) => path);
-  const songs = withNotes([...new Set(paths)], noted).filter(
-    ({ bytes, duration }) => bytes || duration,
-  );
-  return findFilesBeside(songs, foundMoves());
+  const songs = notedFiles(songNotes(pool)).map((song) => ({ ...song, isSong: true }));
+  const noted = [...made, ...songs];
+  const paths = new Set(noted.map(({ path }) => path));
+  const known = withNotes([...paths], noted).filter(({ bytes, duration }) => bytes || duration);
+  return findFilesBeside(known, foundMoves());
 };
 
 const findFiles = async (id: string): Promise<Map<string, string>> => {

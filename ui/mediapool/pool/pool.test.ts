@@ -6,6 +6,7 @@ import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { noteFound } from '../../media/found-folders.ts';
 import { relinkFiles } from '../../media/relink.ts';
 import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
+import { pause } from '../../shared/pause.ts';
 import { followFoundFolders } from '../moved-footage.ts';
 import { closeMediaPool, openMediaPool, useMediaPool } from '../project.ts';
 import { projectIdFromPath, projectOfFolder } from '../project-names.ts';
@@ -147,6 +148,22 @@ test('films follow their clips although the next card lies where those were, and
   studio.postMessage({ moved: new Map([song]), marks: new Map() });
   await vi.waitFor(() => expect(moved).toHaveBeenCalledWith({ projectId: 'a', moved: [song] }));
   studio.close();
+  stop();
+});
+
+test('a song that its user exported anew stays, also where its old version is found with the footage', async () => {
+  const lengths: Record<string, number> = { '/old/waltz.mp3': 200, '/new/waltz.mp3': 180 };
+  const checkFilesExist = vi.fn(async (paths: string[], marks: (SourceMark | null)[] = []) =>
+    paths.map((path, at) => (marks[at]?.duration ?? lengths[path]) === lengths[path]),
+  );
+  const { disk } = openMediaPoolPage({ checkFilesExist, studioListEdits: async () => [] });
+  disk.set('a', { mpClips: [], songPath: '/old/waltz.mp3', song1Duration: 180 });
+  await refreshProjects();
+  const stop = followFoundFolders();
+  noteFound(new Map([['/old/1.mp4', '/new/1.mp4']]));
+  await vi.waitFor(() => expect(checkFilesExist).toHaveBeenCalled());
+  await pause(0);
+  expect(disk.get('a')).toMatchObject({ songPath: '/old/waltz.mp3' });
   stop();
 });
 
