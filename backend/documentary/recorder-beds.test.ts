@@ -7,7 +7,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
@@ -90,6 +90,10 @@ test('a camera is heard from each recorder while that ran, on its own clock', as
   const replaced = await call('documentary-recorders-prepare', { ...request, known });
   expect(replaced.prepared).toEqual(prepared);
   expect(replaced.report[0]).toMatchObject({ path: broken, status: 'away' });
+  // Nor is it listened to where what was heard of theirs was lost.
+  rmSync(join(dirname(path), 'envelopes'), { recursive: true });
+  const lost = await call('documentary-recorders-prepare', { ...request, known });
+  expect(lost.report.map(({ status }) => status)).toEqual(['away', 'away', 'away']);
   for (const file of [a, b, speech]) renameSync(away(file), file);
 
   // The whole day was moved.

@@ -15,7 +15,7 @@ import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
 import { probe } from '../media/probe-recording.ts';
 import { type CompareSource, createSourceLook } from '../media/source-look.ts';
-import { readVersion, type SourceVersion, whileUnchanged } from '../renders/sources.ts';
+import { assertUnchanged, readVersion, type SourceVersion } from '../renders/sources.ts';
 import { createSlots } from '../tools/slots.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { type SyncThread, withSyncThread } from '../tools/sync-thread.ts';
@@ -41,24 +41,28 @@ const writeMade = (file: string, value: unknown): void =>
 /** A recording's loudness, listened to once. */
 const envelopeOf = async (
   folder: string,
-  { version: { path }, fingerprint }: Heard,
+  { version, fingerprint }: Heard,
 ): Promise<Float64Array> => {
   const file = join(folder, 'envelopes', `${fingerprint}.json`);
   try {
     return Float64Array.from(JSON.parse(await readFile(file, 'utf8')));
   } catch {
-    const envelope = await whileUnchanged([path], () => soundEnvelope(path));
+    // The file may be away, or another one in its place.
+    await assertUnchanged(version);
+    const envelope = await soundEnvelope(version.path).finally(() => assertUnchanged(version));
     writeMade(file, [...envelope]);
     return envelope;
   }
 };
 
+/** Files in whose places others of their names lie, by their paths. */
+type Replaced = ReadonlyMap<string, SourceFile>;
+
 interface Preparation {
   folder: string;
   sync: SyncThread;
   recorders: Heard[];
-  /** In whose places others of their names lie. */
-  replaced: Map<string, SourceFile>;
+  replaced: Replaced;
   /** What was prepared before, for these or other files. */
   known: () => KeptRow[];
 }
@@ -97,13 +101,11 @@ const findMoved = (rows: KeptRow[], recordings: Heard[]): StoredRow | null => {
   return null;
 };
 
-type Places = Pick<Preparation, 'replaced'>;
-
-const isAway = (path: string, { replaced }: Places): boolean =>
+const isAway = (path: string, replaced: Replaced): boolean =>
   replaced.has(path) || !existsSync(path);
 
-const assertThere = (paths: string[], places: Places): void => {
-  const away = paths.find((path) => isAway(path, places));
+const assertThere = (paths: string[], replaced: Replaced): void => {
+  const away = paths.find((path) => isAway(path, replaced));
   if (away) throw new Error(`${basename(away)} is offline`);
 };
 
@@ -113,7 +115,7 @@ const recognise = async (
   { known, replaced }: Pick<Preparation, 'known' | 'replaced'>,
 ): Promise<Heard> => {
   try {
-    assertThere([path], { replaced });
+    assertThere([path], replaced);
     return heardAs(await readVersion(path));
   } catch (error) {
     const own = replaced.get(path);
@@ -148,7 +150,7 @@ const bedFor = async (
     return moved;
   }
 
-  assertThere([originalPath], { replaced });
+  assertThere([originalPath], replaced);
   const { hasVideo, hasAudio, duration } = await probe(originalPath);
   if (!hasVideo || !hasAudio) return null;
   const chosen = await sync('chooseMatches', await envelopeOf(folder, camera));
@@ -163,10 +165,8 @@ const bedFor = async (
       }),
     )
     .filter(({ start, end }) => end > start);
-  assertThere(
-    matches.map(({ recorder }) => recorder),
-    { replaced },
-  );
+  const matched = matches.map(({ recorder }) => recorder);
+  assertThere(matched, replaced);
   const path = join(folder, `${key}.m4a`);
   if (matches.length > 0) await writeBed({ camera: originalPath, duration, matches }, path);
   const row =
@@ -187,24 +187,21 @@ const hearRecorders = async (
   for (const path of [...new Set(files)].sort()) {
     try {
       const recorder = await recognise(path, { known, replaced });
-      if (!isAway(path, { replaced })) {
+      if (!isAway(path, replaced)) {
         const { hasAudio, hasVideo, duration } = await probe(path);
         if (!hasAudio || hasVideo || !(duration > 0)) continue;
       }
       await sync('addReference', await envelopeOf(folder, recorder));
       recorders.push(recorder);
     } catch (error) {
-      const status = isAway(path, { replaced }) ? 'away' : 'unreadable-recorder';
+      const status = isAway(path, replaced) ? 'away' : 'unreadable-recorder';
       report.push({ path, status, reason: reasonOf(error) });
     }
   }
   return { recorders, report };
 };
 
-const findReplaced = async (
-  known: SourceFile[],
-  compare: CompareSource,
-): Promise<Map<string, SourceFile>> => {
+const findReplaced = async (known: SourceFile[], compare: CompareSource): Promise<Replaced> => {
   const isOwn = await Promise.all(known.map((file) => compare(file).catch(() => null)));
   const replaced = known.filter((_file, at) => isOwn[at] === false);
   return new Map(replaced.map((file) => [file.path, file]));
@@ -242,7 +239,7 @@ const prepare = (
         } else report.push({ path, status: 'camera-audio' });
       } catch (error) {
         const needed = [path, ...recorders.map(({ version }) => version.path)];
-        const gone = needed.find((file) => isAway(file, { replaced }));
+        const gone = needed.find((file) => isAway(file, replaced));
         const status = gone ? 'away' : 'camera-audio';
         report.push({ path: gone ?? path, status, reason: reasonOf(error) });
       }
