@@ -71,6 +71,10 @@ export interface Desk {
   close: () => Promise<void>;
 }
 
+/** Whoever leaves before the dialog was there has exported nothing. */
+export const knowsWhereTo = ({ stage, until }: Desk): Promise<boolean> =>
+  until(() => !stage.isChoiceAwaited(), 'the question where to');
+
 /** Finished films in Downloads; what is still written is hidden. */
 export const filmsIn = ({ downloads }: Desk): string[] =>
   (existsSync(downloads) ? readdirSync(downloads, { recursive: true }) : [])

@@ -5,7 +5,7 @@ import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { type ColourShot, readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import { readHeard, readTimes } from '../../../scripts/sample/told-times.ts';
-import { EDITORS, filmsIn, timelinesIn } from '../desk.ts';
+import { EDITORS, filmsIn, knowsWhereTo, timelinesIn } from '../desk.ts';
 import { type Action, expectMadeRight } from '../engine.ts';
 import type { Known, Movie, World } from './movies.ts';
 import {
@@ -129,15 +129,12 @@ export const beginExport = async (world: World): Promise<string> => {
   return film;
 };
 
-const knowsWhereTo = ({ desk }: World) =>
-  desk.until(() => !desk.stage.isChoiceAwaited(), 'the question where to');
-
 /** Its user goes on as soon as it knows where to. */
 const beginExportAside = async (world: World): Promise<void> => {
   const movie = openOf(world);
   const chapters = chaptersOf(movie);
   const film = await beginExport(world);
-  await knowsWhereTo(world);
+  await knowsWhereTo(world.desk);
   world.exports.push({ film, id: movie.id, chapters, begun: Date.now() });
 };
 
@@ -237,7 +234,7 @@ export const filmActions: Action<Known>[] = [
       const movie = openOf(world);
       deliver(world, { withCeremonies: chance.below(2) === 0 });
       const film = await beginExport(world);
-      await knowsWhereTo(world);
+      await knowsWhereTo(desk);
       const most = chance.below(60);
       const percent = async () =>
         Number(/(\d+)%/.exec(await bar(world).innerText())?.[1] ?? (existsSync(film) ? 100 : 0));

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Locator, Page } from 'playwright-core';
 import { savedFilm } from '../../support/open-film.ts';
+import { knowsWhereTo } from '../desk.ts';
 import type { Action, Chance } from '../engine.ts';
 import { expectSoon } from '../projects/works.ts';
 import {
@@ -228,6 +229,7 @@ const exportFilm = async (world: World, leave = async () => {}): Promise<void> =
   const { drafts = [] } = await savedFilm(desk.page);
   desk.stage.choose(path);
   await desk.page.getByText('EXPORT', { exact: true }).click();
+  await knowsWhereTo(desk);
   await leave();
   await desk.until(() => existsSync(path), `the film in ${HERE}`);
   const film = readFileSync(path);
