@@ -460,7 +460,10 @@ test('whoever looks for the recordings of one chapter finds those of all', async
 
 test('a movie notes what its recordings are known by, and follows them alone', async () => {
   const camera = { id: '1', name: '1', role: 'primary' as const, files: ['/party/CAM.mp4'] };
-  const movie = openMovie({ cameras: [camera], recorderFiles: ['/party/REC.wav'] });
+  // Taken out since the ceremony was cut, whose film still has it.
+  const uploadedFiles = { job_1: { 'zaze-c2-f1-OUT.mp4': '/party/OUT.mp4' } };
+  const recorderFiles = ['/party/REC.wav'];
+  const movie = openMovie({ cameras: [camera], recorderFiles, uploadedFiles });
   let isCopied = false;
   Object.assign(window.desktopBridge ?? {}, {
     resolveMediaPaths: async (paths: string[]) =>
@@ -472,7 +475,11 @@ test('a movie notes what its recordings are known by, and follows them alone', a
   isCopied = true;
   await vi.advanceTimersByTimeAsync(5000);
   const { sources } = movie.record.getState();
-  expect(sources).toEqual({ '/party/CAM.mp4': { bytes: 14 }, '/party/REC.wav': { bytes: 14 } });
+  expect(sources).toEqual({
+    '/party/CAM.mp4': { bytes: 14 },
+    '/party/REC.wav': { bytes: 14 },
+    '/party/OUT.mp4': { bytes: 14 },
+  });
   expect(saved.at(-1)?.zaze.sources).toEqual(sources);
   // Another couple's camera was found, whose files were called alike.
   const moved = new Map(['CAM.mp4', 'REC.wav'].map((name) => [`/party/${name}`, `/disk/${name}`]));

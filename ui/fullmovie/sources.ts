@@ -22,6 +22,8 @@ export const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[]
   ...[ceremony, ...chapters.map(({ multicam }) => multicam)].flatMap((cut) => [
     ...(cut?.cameras ?? []).flatMap(filmedBy),
     ...(cut?.recorderFiles ?? []).map(asFile),
+    // A finished cut has them, whatever was taken out of its setup since.
+    ...Object.values(cut?.uploadedFiles ?? {}).flatMap((sent) => Object.values(sent).map(asFile)),
   ]),
   ...chapters.flatMap(({ multicam, live }) => [
     // What was taken out of the cameras stays out.
@@ -34,7 +36,7 @@ export const recordingsOf = ({ chapters, ceremony }: MovieRecord): FootageFile[]
 /** Files of a movie, with what is noted of them wherever it is. */
 export const sourcesIn = (movie: MovieRecord, paths: readonly string[]): SourceFile[] => {
   const songs = movie.chapters.flatMap(({ flow }) => flow?.songs ?? []).map(songSource);
-  // A film may have been asked for before the sizes of its clips were known: the library has them as then.
+  // The library may have a clip as a film was asked for with it, when its size was not known yet.
   const clips = movie.chapters.map(({ flow }) => flow?.files ?? []);
   return withNotes(paths, ...clips, weddingFootage(movie).files, notedFiles(movie.sources), songs);
 };
