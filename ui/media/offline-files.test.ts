@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openCloudPage } from '../../tests/support/cloud-page.ts';
 import { resolveMediaUrl } from './media-address.ts';
-import { watchFiles, watchOfflineFiles } from './offline-files.ts';
+import { findReplaced, watchFiles, watchOfflineFiles } from './offline-files.ts';
+import { isReplaced } from './replaced-files.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -34,6 +35,43 @@ test('a file of another wedding in a film’s place is no file for any page, but
   expect(away).toHaveLength(1);
   stop();
   stopOther();
+});
+
+test('a look that began earlier says nothing of files that it did not ask for', async () => {
+  vi.useFakeTimers();
+  let answer = () => {};
+  let finish = () => {};
+  openCloudPage({
+    resolveMediaPaths: async (paths, marks) => {
+      if (!marks)
+        await new Promise<void>((resolve) => {
+          answer = resolve;
+        });
+      return paths.map((path) => ({ path, exists: !marks, ...(marks && { isOther: true }) }));
+    },
+  });
+  Object.assign(window, { addEventListener() {}, removeEventListener() {} });
+  const busy = watchFiles(
+    () => [{ path: '/party/C1.mp4', bytes: 1 }],
+    () =>
+      new Promise<void>((resolve) => {
+        finish = resolve;
+      }),
+  );
+  await vi.advanceTimersByTimeAsync(1);
+  const other = watchFiles(
+    () => ['/songs/1.mp3'],
+    () => {},
+  );
+  await vi.advanceTimersByTimeAsync(1);
+  finish();
+  // Another film is opened.
+  await findReplaced([{ path: '/dance/C1.mp4', bytes: 1 }]);
+  answer();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(['/party/C1.mp4', '/dance/C1.mp4'].map(isReplaced)).toEqual([true, true]);
+  busy.stop();
+  other.stop();
 });
 
 test('however many ask, files are looked for in one go, and each hears of its own', async () => {

@@ -56,34 +56,48 @@ const tell = async (
 export const whereAre = async (files: AskedFile[]): Promise<ResolvedPath[] | undefined> =>
   desktopBridge()?.resolveMediaPaths(...askFor(files));
 
-/** A film that knows the file which lies there by its mark may have it. */
-const tellReplaced = (asked: AskedFile[], found: ResolvedPath[]): void => {
-  const paths = new Set(
-    found.flatMap(({ isOther }, index) => (isOther ? pathOfAsked(asked[index] ?? '') : [])),
-  );
-  if (paths.size > 0)
-    for (const [index, file] of asked.entries())
-      if (typeof file === 'object' && (file.bytes || file.duration) && found[index]?.exists)
-        paths.delete(file.path);
-  // What a busy watcher asks for is not asked for now.
-  const isAll = [...watchers].every(({ isBusy }) => !isBusy);
-  noteReplaced(isAll ? paths : new Set([...paths, ...replacedFiles.getState().paths]));
+const isMarked = (file: AskedFile): boolean =>
+  typeof file === 'object' && Boolean(file.bytes || file.duration);
+
+/** Those in whose places others lie, unless a film knows by its mark what lies there. */
+const replacedAmong = (asked: AskedFile[], found: ResolvedPath[]): string[] => {
+  const own = asked.filter((file, index) => isMarked(file) && found[index]?.exists);
+  const known = new Set(own.map(pathOfAsked));
+  const others = asked.filter((_file, index) => found[index]?.isOther);
+  return others.map(pathOfAsked).filter((path) => !known.has(path));
+};
+
+/** `isOver`: whether a file that was not asked for is one that nobody shows any more. */
+const tellReplaced = (
+  asked: AskedFile[],
+  found: ResolvedPath[],
+  isOver: (path: string) => boolean,
+): void => {
+  const looked = new Set(asked.filter(isMarked).map(pathOfAsked));
+  const { paths } = replacedFiles.getState();
+  const left = [...paths].filter((path) => !looked.has(path) && !isOver(path));
+  noteReplaced(new Set([...replacedAmong(asked, found), ...left]));
 };
 
 const look = async (): Promise<void> => {
   if (isLooking) return;
   isLooking = true;
   isAskedAgain = false;
+  const { paths: replacedBefore } = replacedFiles.getState();
   const asked = [...watchers]
     .filter(({ isBusy }) => !isBusy)
     .map((watcher) => ({ watcher, files: watcher.files() }));
   const all = new Map(asked.flatMap(({ files }) => files).map((file) => [keyOf(file), file]));
-  const found = all.size > 0 ? await whereAre([...all.values()]).catch(() => []) : [];
+  const files = [...all.values()];
+  const found = files.length > 0 ? await whereAre(files).catch(() => []) : [];
   isLooking = false;
   if (isAskedAgain) lookSoon();
   // What is known stays until there is an answer.
-  if (found?.length !== all.size) return;
-  tellReplaced([...all.values()], found);
+  if (found?.length !== files.length) return;
+
+  const hasAskedAll = [...watchers].every((one) => asked.some(({ watcher }) => watcher === one));
+  // Busy watchers' files were not asked for, nor those of a film that was opened since.
+  tellReplaced(files, found, (path) => hasAskedAll && replacedBefore.has(path));
   const known = new Map([...all.keys()].map((key, index) => [key, found[index] as ResolvedPath]));
   for (const { watcher, files } of asked) void tell(watcher, files, known);
 };
