@@ -1,5 +1,14 @@
 import { execFile } from 'node:child_process';
-import { copyFile, mkdir, mkdtemp, readdir, readFile, rename, truncate } from 'node:fs/promises';
+import {
+  copyFile,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  stat,
+  truncate,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -201,12 +210,16 @@ test('cancelling stops the upload and leaves the job to who cancelled', async ()
 });
 
 test('a ceremony goes up with its recorder', async () => {
-  const clips = (await addClips(2)).map(({ path, name }) => ({ path, name, size: 1 }));
-  const recorder = { path: song.path, name: 'recorder.mp3', size: 1, role: 'recorder' as const };
+  const sized = async ({ path, name }: { path: string; name: string }) => ({
+    ...{ path, name },
+    size: (await stat(path)).size,
+  });
+  const clips = await Promise.all((await addClips(2)).map(sized));
+  const recorder = await sized({ path: song.path, name: 'recorder.mp3' });
   const seen: number[] = [];
   const jobId = await uploadAndQueueWedding({
     name: 'Vows',
-    clips: [...clips, recorder],
+    clips: [...clips, { ...recorder, role: 'recorder' }],
     settings: { mode: 'zaze' },
     onProgress: ({ phase, pct }) => phase === 'proxy' && seen.push(pct),
   });
