@@ -1,28 +1,20 @@
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { isDeepStrictEqual } from 'node:util';
 import type { StoredFlow } from '../../common/films/flow.ts';
 import type { Song } from '../../common/films/songs.ts';
 import type { ProjectIndexEntry, ProjectRecord } from '../../common/projects/highlights-project.ts';
-import { isSoundFilm } from '../../common/projects/project-shapes.ts';
 import { isRecord } from '../../common/record.ts';
 import { number, recordOf, text } from '../../common/shape.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { type EncodeJson, withJson } from '../files/encode-json.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { isDiskError, readJson } from '../files/read-json.ts';
-import { parseCompact } from './customer-data.ts';
-import { createKeptStates, lastKeptState, statesBackwards } from './kept-states.ts';
+import { createFinishedFilms } from './finished-films.ts';
+import { createKeptStates, lastKeptState } from './kept-states.ts';
+import { parseFilm } from './parse-film.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { isValidProjectId } from './project-owner-policy.ts';
 import type { FilmOutline } from './working-films.ts';
-
-/** What no screen could show is as good as cut off: the copy before it may be whole. */
-const parseFilm = (text: string): unknown => {
-  const film = parseCompact(text);
-  if (!isSoundFilm(film)) throw new Error('Not a film');
-  return film;
-};
 
 /** Of a film that is handed over apart, a project has what it is listed by. */
 type OutlinedProject = Omit<ProjectRecord, 'flow'> & { flow: FilmOutline };
@@ -154,6 +146,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   const revisions = join(root, 'project-history');
   const completed = join(root, 'completed-history');
   const keptStates = createKeptStates([revisions, completed]);
+  const finishedFilms = createFinishedFilms(completed, revisions);
   const indexFile = join(root, 'index.json');
   const index = new Map<string, StampedEntry>();
   const lastSaves = new Map<string, LastSave>();
@@ -184,7 +177,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     const texts: string[] = [];
     const parse = (text: string) => {
       texts.push(text);
-      return parseFilm(text) as ProjectRecord;
+      return parseFilm(text);
     };
     const record = readOrRecover(id, parse);
     if (!record || (record.ownerId && record.ownerId !== ownerId)) return null;
@@ -197,49 +190,6 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   };
 
   const load = (id: string): ProjectRecord | null => read(id)?.record ?? null;
-
-  /** Those with rounds of a film, the newest first; a project's folder outlives it. */
-  function* filmStates(folder: string, id: string, jobId: string): Generator<ProjectRecord> {
-    for (const text of isValidProjectId(id) ? statesBackwards(join(folder, id)) : []) {
-      if (!text.includes(jobId)) continue;
-      try {
-        const state = parseFilm(text) as ProjectRecord;
-        const { review, drafts, cloudJobId } = state.flow;
-        if (cloudJobId === jobId && review && drafts?.length) yield state;
-      } catch {
-        // One state is damaged; others may be whole.
-      }
-    }
-  }
-
-  /**
-   * A film is kept when its last round is made. Later states have the same rounds beside whatever was set up
-   * for the next film.
-   */
-  const finishedFilm = (id: string, jobId: string): ProjectRecord | null => {
-    const [kept] = filmStates(completed, id, jobId);
-    if (kept) return relinkProjectMedia(kept);
-    let first: ProjectRecord | null = null;
-    for (const state of filmStates(revisions, id, jobId)) {
-      if (first && !isDeepStrictEqual(state.flow.drafts, first.flow.drafts)) break;
-      first = state;
-    }
-    return first && relinkProjectMedia(first);
-  };
-
-  /** Earlier versions did not note what a film was made of, and its project may be set up for another one. */
-  const withMade = (record: ProjectRecord): ProjectRecord => {
-    const { id, flow } = record;
-    if (flow.made !== undefined || !flow.review || !flow.cloudJobId) return record;
-    const [kept] = filmStates(completed, id, flow.cloudJobId);
-    if (!kept) return record;
-    const { songs, sections, files, submittedFiles } = kept.flow;
-    const made = {
-      ...{ songs: (songs ?? []) as Song[], sections: sections ?? [], speech: null },
-      files: submittedFiles ?? files ?? [],
-    };
-    return { ...record, flow: { ...flow, made } };
-  };
 
   /** Of a project that is kept as it is, as every save leaves it: told without making it anew. */
   const keptHash = (id: string, text: string, { flow }: ProjectRecord): string | null => {
@@ -373,7 +323,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   return {
     fileOf,
     load,
-    finishedFilm,
+    finishedFilm: finishedFilms.find,
 
     /** Loads a project that is going to be worked on. */
     openProject: (id: string): ProjectRecord | null => {
@@ -386,7 +336,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
         }
       };
       setTimeout(note, OPENED_MS).unref();
-      return stored && withMade(stored.record);
+      return stored && finishedFilms.withMade(stored.record);
     },
 
     /** Makes the index from the files that are there; those it knows already are not read. */
