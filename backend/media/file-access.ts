@@ -59,7 +59,7 @@ const lookIn =
     return Promise.all(paths.map(find));
   };
 
-/** Beside another card's files none is surely the source. */
+/** No size is noted in a folder where another card's files lie: those that nobody knows may be its, too. */
 const withoutDoubts = (found: ResolvedPath[]): ResolvedPath[] => {
   const doubted = new Set(found.flatMap(({ path, isOther }) => (isOther ? dirname(path) : [])));
   return doubted.size === 0

@@ -149,7 +149,7 @@ export const forgetOthersPictures = async (
 ): Promise<void> => {
   const found = await stat(filePath).catch(() => null);
   if (!found) return;
-  /** Older versions noted nothing: what was made before the file came is another's. */
+  // Older versions noted nothing: what was made before the file came is another's.
   const since = Math.max(found.mtimeMs, found.ctimeMs);
   for (const rotation of ROTATIONS) {
     const folder = filmstripCachePath(filePath, rotation, cache);

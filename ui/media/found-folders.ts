@@ -55,7 +55,7 @@ export const noteFound = (moved: ReadonlyMap<string, string>): void => {
 
 /**
  * Where clips that are away were found by other films. The next card has other clips under the same
- * names at the same place: a folder has the film's own if all that it could have of them is.
+ * names at the same place: a folder counts only if each clip that it could have is the film's own.
  */
 export const findInFoundFolders = async (clips: OfflineClip[]): Promise<Claim[]> => {
   const bridge = desktopBridge();

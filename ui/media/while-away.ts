@@ -6,7 +6,7 @@ import { movedFor, relinked } from './relinked.ts';
 
 /** What is said of something that cannot be done. */
 interface Told {
-  /** The film that it is said of, as whoever shows it calls that: its project's id, or a store. */
+  /** By what its screen knows the film: the id of its project, or the store that holds it. */
   of: unknown;
   /** What it needs. */
   files: readonly AskedFile[];

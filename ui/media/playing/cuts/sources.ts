@@ -32,7 +32,7 @@ export const NO_SOURCES: Sources = {
 
 const AT_ONCE = 2;
 
-/** For who is not to see another file that lies in the source's place: a picture that never comes. */
+/** Of a source in whose place another file lies, nothing is shown: at this address there is no picture. */
 const NO_PICTURE: Footage = { url: 'about:blank', turned: 0 };
 
 export const createSources = (onChange: (file: string) => void): Sources => {
@@ -54,7 +54,7 @@ export const createSources = (onChange: (file: string) => void): Sources => {
     if (isReplaced(file)) return;
     const version = await clipVersion(desktopBridge(), file);
     const { url } = known.get(file) ?? {};
-    // It has its proxy, or another file came to its place a moment ago: whose, will be known soon.
+    // Its proxy plays already, or another file lies there since: whose that is, the next look tells.
     if (url && !(version && url.endsWith(version))) return;
     if (await ensureMediaProxy(file)) await learn(file, true);
   };
