@@ -60,6 +60,18 @@ const countSameFolders = (path: string, other: string): number => {
   return differing < 0 ? names.length : differing;
 };
 
+const sureness = ({ isSame }: Claim): number => Number(isSame ?? 0.5);
+
+/** For each clip the first of those that are most surely its own. */
+const bestOfEach = (claims: Claim[]): Claim[] => {
+  const best = new Map<number, Claim>();
+  for (const claim of claims) {
+    const before = best.get(claim.clip.id);
+    if (!before || sureness(claim) > sureness(before)) best.set(claim.clip.id, claim);
+  }
+  return [...best.values()];
+};
+
 /** Looks for clips in a folder: as deep below it as they were, or directly in it. */
 export const findClaims = async (
   chosen: string,
@@ -86,22 +98,12 @@ export const findClaims = async (
       .map((home) => below(home, baseName(path))),
   );
   const files = await existing(places.flat());
-  const claims = await compareClaims(
-    clips.flatMap((clip, index) =>
-      (places[index] ?? [])
-        .filter((path) => files.has(path))
-        .map((path) => ({ clip, path, sameFolders: countSameFolders(clip.path, path) })),
-    ),
+  const claims = clips.flatMap((clip, index) =>
+    (places[index] ?? [])
+      .filter((path) => files.has(path))
+      .map((path) => ({ clip, path, sameFolders: countSameFolders(clip.path, path) })),
   );
-  const byClip = new Map(clips.map(({ id }): [number, Claim[]] => [id, []]));
-  for (const claim of claims) byClip.get(claim.clip.id)?.push(claim);
-  const best = [...byClip.values()].flatMap(
-    (own) =>
-      own.find(({ isSame }) => isSame) ??
-      own.find(({ isSame }) => isSame !== false) ??
-      own[0] ??
-      [],
-  );
+  const best = bestOfEach(await compareClaims(claims));
   // In a folder of another wedding, what nobody knows is another's as well.
   const isOthers =
     best.every(({ isSame }) => !isSame) && best.some(({ isSame }) => isSame === false);
