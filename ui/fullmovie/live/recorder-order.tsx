@@ -4,6 +4,7 @@ import { keepFocus } from '../../kit/keep-focus.ts';
 import { useReordering } from '../../kit/reordering.ts';
 import { useToasts } from '../../kit/toasts.tsx';
 import { SoundFile } from '../../media/playing/sound-file.tsx';
+import { isReplaced } from '../../media/replaced-files.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { movedTo } from '../../shared/moved-to.ts';
 
@@ -42,9 +43,11 @@ export const RecorderOrderList = ({ files, onChange, label }: Props) => {
 
   const preview = async (path: string): Promise<void> => {
     if (performance.now() - droppedAt.current < QUIET_MS) return;
-    const reply = await desktopBridge()
-      ?.quickLook(path)
-      .catch(() => null);
+    const reply = isReplaced(path)
+      ? null
+      : await desktopBridge()
+          ?.quickLook(path)
+          .catch(() => null);
     if (!reply?.ok) add({ type: 'error', message: reply?.error || UNREADABLE });
   };
   const press = (event: KeyboardEvent<HTMLElement>, place: number): void => {

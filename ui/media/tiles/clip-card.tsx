@@ -3,6 +3,7 @@ import { ChevronDown, ChevronRight, X } from 'lucide-react';
 import type { CSSProperties, HTMLAttributes, SyntheticEvent } from 'react';
 import { desktopBridge } from '../../bridge.ts';
 import { formatMinutesSeconds } from '../../shared/format.ts';
+import { isReplaced } from '../replaced-files.ts';
 import { ScrubPreview, usePointer } from './scrub-preview.tsx';
 import { TilePoster } from './tile-poster.tsx';
 
@@ -45,11 +46,12 @@ export const ClipCard = (props: ClipCardProps) => {
       data-clip-idx={index}
       data-path={path}
       tabIndex={-1}
-      onDoubleClick={() =>
-        void desktopBridge()
-          ?.openFile(path)
-          .catch(() => {})
-      }
+      onDoubleClick={() => {
+        if (!isReplaced(path))
+          void desktopBridge()
+            ?.openFile(path)
+            .catch(() => {});
+      }}
       {...rest}
       className={['mp-card', ...shown, rest.className].filter(Boolean).join(' ')}
       style={tagColor ? ({ ...rest.style, '--tag': tagColor } as CSSProperties) : rest.style}

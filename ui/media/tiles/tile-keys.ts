@@ -1,5 +1,6 @@
 import { desktopBridge } from '../../bridge.ts';
 import { listenToKeys } from '../../shared/keyboard.ts';
+import { isReplaced } from '../replaced-files.ts';
 
 const CONTROLS = 'input, textarea, button';
 /** Moved to and pressed by keys; the other tiles are buttons, which hear Enter by themselves. */
@@ -47,7 +48,7 @@ export const followTileKeys = (
       press.preventDefault();
       const focused = grid.querySelector<HTMLElement>(`${CARD}:focus-visible`);
       const path = focused?.dataset.path ?? shownFile();
-      if (path)
+      if (path && !isReplaced(path))
         void desktopBridge()
           ?.quickLook(path)
           .catch(() => {});
