@@ -5,6 +5,7 @@ import type { Locator, Page } from 'playwright-core';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { readTimes } from '../../scripts/sample/told-times.ts';
+import { aloneStudioActions } from './alone-studio.ts';
 import { type Desk, filmsIn } from './desk.ts';
 import type { Action, Chance, Player, UserPromise, World as WorldOf } from './engine.ts';
 import { fillFolder } from './footage.ts';
@@ -762,8 +763,17 @@ const actions: Action<Known>[] = [
     },
   },
   ...sectionAndSongActions({ isAtPool, cards, chooseSection }),
-  ...nextCardActions({ loseFootage }),
+  ...nextCardActions({ loseFootage, footageIsFound, isResult }),
   ...studioActions({ isResult, footageIsFound, relink, songName }),
+  ...aloneStudioActions({
+    isResult,
+    songName,
+    storedOf,
+    hasFootage,
+    openCouple,
+    filmsOfWedding,
+    noteCutOff,
+  }),
 ];
 
 const promises: UserPromise<Known>[] = [

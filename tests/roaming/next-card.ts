@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { countClipDots, makeColourClips } from '../../scripts/sample/colour-clips.ts';
 import type { Action, UserPromise } from './engine.ts';
 import { fillFolder } from './footage.ts';
-import type { Known, World } from './media-pool.ts';
+import type { Couple, Known, World } from './media-pool.ts';
 
 /** A third couple, whom nobody may see: their card is copied to where the clips of others lay. */
 
@@ -27,9 +27,42 @@ const copyCard = (folder: string): Promise<void> =>
 interface Ways {
   /** Its footage lies elsewhere from now on, and nobody was told where. */
   loseFootage: (world: World, to: string) => void;
+  footageIsFound: (world: World, couple: Couple) => Promise<void>;
+  isResult: (world: World) => Promise<boolean>;
 }
 
-export const nextCardActions = ({ loseFootage }: Ways): Action<Known>[] => [
+const premiere = ({ desk }: World) => desk.button('Open in Premiere');
+
+/** Answers whether a timeline was written; else the film's files are asked for. */
+const openInEditor = async (world: World): Promise<boolean> => {
+  const { page, until } = world.desk;
+  const written = page.locator('.toast').getByText('Timeline saved');
+  await written.waitFor({ state: 'hidden' });
+  await premiere(world).click();
+  const refused = page.locator('.toast').getByText(/(clip|file)s? (is|are) offline/);
+  const isWritten = () => written.isVisible();
+  await until(async () => (await isWritten()) || (await refused.isVisible()), 'the timeline');
+  return isWritten();
+};
+
+export const nextCardActions = ({ loseFootage, ...ways }: Ways): Action<Known>[] => [
+  {
+    name: 'Open the film in an editor',
+    isPossible: async (world) =>
+      (await ways.isResult(world)) && (await premiere(world).isEnabled()),
+    act: async (world) => {
+      const { desk, open } = world;
+      const wasLost = open.isLost;
+      assert.equal(await openInEditor(world), !wasLost, 'The timeline names files of others');
+      if (wasLost) {
+        desk.stage.choose(open.folder);
+        await desk.page.locator('.toast').getByRole('button', { name: 'Relink…' }).click();
+        await ways.footageIsFound(world, open);
+        assert.ok(await openInEditor(world), 'What was found is asked for again');
+      }
+      return `${open.name}: opened the film in an editor${wasLost ? ', with footage that was found for it' : ''}`;
+    },
+  },
   {
     name: 'Copy the next card over the footage',
     isPossible: ({ open }) => !open.isLost,

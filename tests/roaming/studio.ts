@@ -1,6 +1,6 @@
 import { strict as assert } from 'node:assert';
 import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
 import type { StudioPayload } from '../../common/bridge/studio.ts';
@@ -15,18 +15,18 @@ import type { Couple, Known, World } from './media-pool.ts';
 
 const windows = new WeakMap<Desk, { browser: Browser; page: Page }>();
 
-const studioOf = ({ desk }: World): Page | null => {
+export const studioOf = ({ desk }: World): Page | null => {
   const page = windows.get(desk)?.page;
   return page && !page.isClosed() ? page : null;
 };
 
-const opened = (world: World): Page => {
+export const opened = (world: World): Page => {
   const page = studioOf(world);
   if (!page) throw new Error('The Studio is not open');
   return page;
 };
 
-const filmOf = ({ couples }: World, page: Page): { couple: Couple; film: string } => {
+export const filmOf = ({ couples }: World, page: Page): { couple: Couple; film: string } => {
   const payload: StudioPayload = JSON.parse(decodeURIComponent(new URL(page.url()).hash.slice(1)));
   const couple = couples.find(({ id }) => id === payload.projectId);
   if (!couple) throw new Error(`Nobody’s film: ${page.url()}`);
@@ -34,7 +34,7 @@ const filmOf = ({ couples }: World, page: Page): { couple: Couple; film: string 
 };
 
 /** Without it nothing leaves the Studio. */
-const hasItsFootage = (world: World): boolean => {
+export const hasItsFootage = (world: World): boolean => {
   const page = studioOf(world);
   return page !== null && !filmOf(world, page).couple.isLost;
 };
@@ -93,7 +93,7 @@ const apart = (list: (string | undefined)[]) => list.filter((name, at) => name !
 
 const namesIn = (clips: string[]) => apart(clips.map((clip) => clip.split(' ')[0]));
 
-interface Ways {
+export interface Ways {
   isResult: (world: World) => Promise<boolean>;
   /** With one film of a wedding all have found their footage. */
   footageIsFound: (world: World, couple: Couple) => Promise<void>;
@@ -130,15 +130,77 @@ const choose = async (page: Page, at: number): Promise<string> => {
 };
 
 /** Answers whether the film was made; else why not is on screen. */
-const exportFilm = async (world: World, film: string): Promise<boolean> => {
+const exportFilm = async (
+  world: World,
+  film: string,
+  as: string | RegExp = 'Export film · 720p',
+): Promise<boolean> => {
   const { desk } = world;
   const page = opened(world);
   desk.stage.choose(film);
   await page.getByRole('button', { name: 'Export', exact: true }).click();
-  await page.getByRole('menuitem', { name: 'Export film · 720p' }).click();
-  const refusal = page.locator('.toast').getByText('Source media is unavailable');
+  await page.getByRole('menuitem', { name: as }).click();
+  const refusal = page
+    .locator('.toast')
+    .getByText(/Source media is unavailable|Cannot read original media/);
   await desk.until(async () => existsSync(film) || (await refusal.isVisible()), 'the film');
   return existsSync(film);
+};
+
+/** Presses "Edit in Studio", and looks whether the film is the one on screen. */
+export const openStudio = async (world: World): Promise<string> => {
+  const { desk } = world;
+  await desk.button('Edit in Studio').click();
+  const address = devtoolsAddress(desk.stage.userData) ?? '';
+  const studio = await drivePage(address, ({ url }) => url.includes('/studio.html'));
+  windows.set(desk, studio);
+  const { page } = studio;
+  await page.locator('.studio-saved', { hasText: 'Saved' }).waitFor();
+  await clipsOf(page).first().waitFor();
+  const { couple, film } = filmOf(world, page);
+  assert.equal(couple, world.open, 'Another couple’s film');
+  const known = couple.edits[film];
+  if (known) assert.deepEqual(await look(page), known, 'The film is not as it was left');
+  const made = couple.films[film];
+  if (made && !known) {
+    const shots = apart(made.shots);
+    const shown = namesIn(await look(page)).slice(0, shots.length);
+    assert.deepEqual(shown, shots, 'Another film than the one on screen');
+    const songs = await page.locator('.studio-song').allInnerTexts();
+    // One song may be both.
+    const chosen = [...new Set(songs)].sort();
+    assert.deepEqual(chosen, made.songs, 'Other songs than those of the film');
+  }
+  return `Studio: opened ${couple.name}: ${(await remember(world)).join(', ')}`;
+};
+
+/** A song that fades in, under a film that fades out, is heard a second later than in another. */
+const HEARD_AFTER_FRAMES = 100;
+
+/** The film holds what its timeline shows, over its own songs. */
+export const exportAndLook = async (
+  world: World,
+  { songName }: Pick<Ways, 'songName'>,
+): Promise<string> => {
+  const { desk } = world;
+  const page = opened(world);
+  const film = join(desk.stage.folder, `Studio ${Date.now()}.mp4`);
+  assert.ok(await exportFilm(world, film), await page.innerText('body'));
+  await page.getByText('Film exported').waitFor();
+  const { couple, film: jobId } = filmOf(world, page);
+  const [shots, marks] = await Promise.all([readColourShots(film), readMarks(film)]);
+  const names = shots.map(({ clip }) => `C${clip - couple.firstClip + 1}.mp4`);
+  assert.deepEqual(
+    apart(names),
+    namesIn(await look(page)),
+    'The film is not what its timeline shows',
+  );
+  const songs = couple.films[jobId]?.songs;
+  const heard = marks.map((mark) => songName(couple, mark));
+  assert(!songs || heard.every((song) => songs.includes(song)), `Other songs: ${heard}`);
+  const isLong = (shots.at(-1)?.to ?? 0) > HEARD_AFTER_FRAMES;
+  assert(!isLong || heard.length > 0, 'The film is silent');
+  return `Studio: exported ${names.join(' ')}`;
 };
 
 export const studioActions = (ways: Ways): Action<Known>[] => [
@@ -146,31 +208,7 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
     name: 'Open the Studio',
     often: 3,
     isPossible: async (world) => (await ways.isResult(world)) && !studioOf(world),
-    act: async (world) => {
-      const { desk } = world;
-      await desk.button('Edit in Studio').click();
-      const address = devtoolsAddress(desk.stage.userData) ?? '';
-      const studio = await drivePage(address, ({ url }) => url.includes('/studio.html'));
-      windows.set(desk, studio);
-      const { page } = studio;
-      await page.locator('.studio-saved', { hasText: 'Saved' }).waitFor();
-      await clipsOf(page).first().waitFor();
-      const { couple, film } = filmOf(world, page);
-      assert.equal(couple, world.open, 'Another couple’s film');
-      const known = couple.edits[film];
-      if (known) assert.deepEqual(await look(page), known, 'The film is not as it was left');
-      const made = couple.films[film];
-      if (made && !known) {
-        const shots = apart(made.shots);
-        const shown = namesIn(await look(page)).slice(0, shots.length);
-        assert.deepEqual(shown, shots, 'Another film than the one on screen');
-        const songs = await page.locator('.studio-song').allInnerTexts();
-        // One song may be both.
-        const chosen = [...new Set(songs)].sort();
-        assert.deepEqual(chosen, made.songs, 'Other songs than those of the film');
-      }
-      return `Studio: opened ${couple.name}: ${(await remember(world)).join(', ')}`;
-    },
+    act: openStudio,
   },
   edit('Order the film', 2, async (page, { below }) => {
     const count = await clipsOf(page).count();
@@ -262,35 +300,23 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
     name: 'Export from the Studio without the footage',
     often: 1,
     isPossible: (world) => studioOf(world) !== null && !hasItsFootage(world),
-    act: async (world) => {
-      const film = join(world.desk.stage.folder, `Studio ${Date.now()}.mp4`);
-      assert.ok(!(await exportFilm(world, film)), 'A film was made of other files');
-      return 'Studio: no film was exported without the footage';
+    act: async (world, { of }) => {
+      const film = join(world.desk.stage.folder, `Studio ${Date.now()}`);
+      const [as, ending] = of([
+        ['Export film · 720p', 'mp4'],
+        [/Save timeline XML/, 'xml'],
+        [/Save timeline FCPXML/, 'fcpxml'],
+      ] as const);
+      const isMade = await exportFilm(world, `${film}.${ending}`, as);
+      assert.ok(!isMade, `${ending} was made of other files`);
+      return `Studio: no ${ending} was exported without the footage`;
     },
   },
   {
     name: 'Export from the Studio',
     often: 1,
     isPossible: hasItsFootage,
-    act: async (world) => {
-      const { desk } = world;
-      const page = opened(world);
-      const film = join(desk.stage.folder, `Studio ${Date.now()}.mp4`);
-      assert.ok(await exportFilm(world, film), await page.innerText('body'));
-      await page.getByText('Film exported').waitFor();
-      const { couple, film: jobId } = filmOf(world, page);
-      const [shots, marks] = await Promise.all([readColourShots(film), readMarks(film)]);
-      const names = shots.map(({ clip }) => `C${clip - couple.firstClip + 1}.mp4`);
-      assert.deepEqual(
-        apart(names),
-        namesIn(await look(page)),
-        'The film is not what its timeline shows',
-      );
-      const songs = couple.films[jobId]?.songs;
-      const heard = marks.map((mark) => ways.songName(couple, mark));
-      assert(!songs || heard.every((song) => songs.includes(song)), `Other songs: ${heard}`);
-      return `Studio: exported ${names.join(' ')}`;
-    },
+    act: (world) => exportAndLook(world, ways),
   },
   {
     name: 'Save a timeline',
@@ -309,7 +335,11 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
         ([, url = '']) => fileURLToPath(url.replace('file://localhost', 'file://')),
       );
       assert.ok(files.length > 0, 'The timeline names no files');
-      for (const file of files) assert.ok(existsSync(file), `The timeline names ${file}`);
+      const { couple } = filmOf(world, page);
+      // Another couple's may lie where they were.
+      const isOwn = (file: string) => [couple.folder, couple.music].includes(dirname(file));
+      for (const file of files)
+        assert.ok(existsSync(file) && isOwn(file), `The timeline names ${file}`);
       return `Studio: saved a timeline of ${new Set(files).size} files`;
     },
   },
