@@ -1,4 +1,6 @@
+import { haveSameLength } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
+import { MIN_SONG_CLIP_SECONDS } from './model/song-clip.ts';
 import { changeFilm, noteOpenProject, useMediaPool } from './project.ts';
 import { songMembers, songOf, TRACKS, type Track } from './songs.ts';
 
@@ -29,14 +31,28 @@ const lengthOf = async (path: string): Promise<number> => {
   return duration ?? 0;
 };
 
-/** For songs of a project that does not tell how long they are. */
+/** What is heard of a song that was exported anew to the file that the film has: as much as before, or to its end. */
+const renewSongLength = (path: string, duration: number): void => {
+  const { film } = useMediaPool.getState();
+  for (const track of TRACKS) {
+    const song = songOf(film, track);
+    if (song.path !== path || haveSameLength(song.duration ?? 0, duration) !== false) continue;
+    const isWhole = !song.trimEnd || haveSameLength(song.trimEnd, song.duration ?? 0);
+    const trimEnd = isWhole ? duration : Math.min(song.trimEnd ?? duration, duration);
+    const trimStart = song.trimStart < trimEnd - MIN_SONG_CLIP_SECONDS ? song.trimStart : 0;
+    changeFilm(songMembers(track, { duration, trimStart, trimEnd }));
+  }
+};
+
+/** As their files are now: a project may not tell how long its songs are, or tell it of earlier ones. */
 export const learnSongLengths = async (): Promise<void> => {
   const { film } = useMediaPool.getState();
-  const songs = TRACKS.map((track) => songOf(film, track));
-  const unknown = songs.flatMap(({ path, duration }) => (path && !duration ? path : []));
+  const paths = new Set(TRACKS.flatMap((track) => songOf(film, track).path ?? []));
   await Promise.all(
-    unknown.map(async (path) => {
-      learnSongLength(path, await lengthOf(path));
+    [...paths].map(async (path) => {
+      const duration = await lengthOf(path);
+      learnSongLength(path, duration);
+      renewSongLength(path, duration);
     }),
   );
 };

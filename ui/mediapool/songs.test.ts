@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
-import { browseSong, chooseSong, learnSongLength } from './editing.ts';
+import { browseSong, chooseSong, learnSongLength, learnSongLengths } from './editing.ts';
 import type { SongTimelineClip } from './model/song-clip.ts';
 import { createMusicDesk } from './music/desk.ts';
 import { changeFilm, openMediaPool, useMediaPool } from './project.ts';
@@ -30,6 +30,17 @@ test('the second song of an older project lies where its film plays it, under th
   expect(film()).toMatchObject({ song2StartTime: 196, song1FadeOut: 4, song2FadeIn: 4 });
   openMediaPool('proj_b', { ...twoSongs, song1StartTime: 150 });
   expect(film()).toMatchObject({ song1StartTime: 150, song2StartTime: 0 });
+});
+
+test.each([
+  ['played whole', {}, { songTrimStart: 0, songTrimEnd: 200 }],
+  ['trimmed', { songTrimStart: 10, songTrimEnd: 90 }, { songTrimStart: 10, songTrimEnd: 90 }],
+  ['trimmed beyond its new end', { songTrimStart: 10, songTrimEnd: 230 }, { songTrimEnd: 200 }],
+  ['heard only there', { songTrimStart: 220, songTrimEnd: 230 }, { songTrimStart: 0 }],
+])('a song that was exported anew to its file, %s', async (_how, trim, heard) => {
+  openMediaPool('proj_a', { songPath: '/a.wav', song1Duration: 240, songTrimEnd: 240, ...trim });
+  await learnSongLengths();
+  expect(film()).toMatchObject({ song1Duration: 200, ...heard });
 });
 
 test.each([
