@@ -98,6 +98,7 @@ export const DELETE_NEWER = 'Delete the newer film of two, and go on with the ea
 export const madeFilmActions: Action<Known>[] = [
   {
     name: OPEN_MADE,
+    often: 4,
     isPossible: async (world) => madeFilms(world).length > 0 && (await hasBoard(world)),
     act: async (world, { of }) => {
       world.open.shown = await look(world);
@@ -108,7 +109,6 @@ export const madeFilmActions: Action<Known>[] = [
   },
   {
     name: DELETE_NEWER,
-    often: 0.5,
     isPossible: async (world) => filmBefore(world) !== undefined && (await hasBoard(world)),
     act: async (world, { of }) => {
       const { desk, films, open } = world;

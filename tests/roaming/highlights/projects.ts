@@ -247,7 +247,6 @@ export const projectActions: Action<Known>[] = [
   },
   {
     name: 'Take a clip out and make the film anew',
-    often: 0.5,
     isPossible: async (world) =>
       (await hasBoard(world)) &&
       !world.films.some(({ lacksClip, id }) => lacksClip && id === world.open.id),

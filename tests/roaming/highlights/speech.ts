@@ -163,6 +163,7 @@ export const GO_ON_BEFORE = 'Make a round with other speech, and go on from the 
 export const speechActions: Action<Known>[] = [
   {
     name: GO_ON_BEFORE,
+    often: 2,
     isPossible: async (world) => (await isSpoken(world)) && (await canGenerate(world)),
     act: async (world, chance) => {
       const { desk, open } = world;

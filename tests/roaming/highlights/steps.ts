@@ -78,7 +78,6 @@ export const stepActions: Action<Known>[] = [
   },
   {
     name: 'Replace a song',
-    often: 0.5,
     isPossible: hasBoard,
     act: onSong(async (world, chance) => {
       const path = songOf(world, chance.of(SONG_NAMES));
