@@ -74,6 +74,10 @@ test('two films that are made at the same time, and left for each other, keep wh
     await button('Generate').click();
     await page.getByText('Understanding every moment…').waitFor();
   }
+  // Its header tells of the full movie alone.
+  await button('Full movie').click();
+  await page.locator('.background-run', { hasText: 'Highlights' }).click();
+  await page.getByText('Understanding every moment…').waitFor();
   await control('release', { work: 'jobs' });
   // Left while its first round is rendered.
   await until(async () => (await savedFilm(page)).review, 'the review');

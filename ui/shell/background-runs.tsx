@@ -1,16 +1,21 @@
 import './background-runs.css';
 import { useStore } from 'zustand';
 import { coupleOfMovie } from '../fullmovie/couple-of-movie.ts';
+import type { Movie } from '../fullmovie/movie.ts';
 import { movieExports } from '../fullmovie/whole-film.ts';
 import { useMediaPool } from '../mediapool/project.ts';
 import { useMediaPoolRun } from '../mediapool/run.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import type { RunStatus } from '../projects/runs/run-status.ts';
+import type { Flow } from '../veloran/flow/flow.ts';
 import { localReels } from './local-reels.ts';
+import { useOpenFilm } from './open-film.ts';
 import { openProject } from './opening/open-project.ts';
 import { showProduct, useProduct } from './product.ts';
 import type { ProductMode } from './product-names.ts';
 import { useOpenMovie } from './shown-movie.ts';
+import type { RunReport } from './status/describe-run.ts';
+import { useFilmReport, useMovieReport } from './status/film-status.tsx';
 import { useView } from './view.ts';
 
 const NOTABLE_PCT = 5;
@@ -84,8 +89,38 @@ const ExportRuns = () =>
     ([projectId, own]) => own && <ExportRun key={projectId} {...{ projectId, state: own.state }} />,
   );
 
+/** How the film or the movie gets on that lies behind the product on screen. */
+const RunBehind = ({
+  mode,
+  name,
+  report,
+}: Pick<RunProps, 'mode' | 'name'> & { report: RunReport }) => {
+  const { status, uploadProgress } = report;
+  if (status !== 'processing') return null;
+  const progress = uploadProgress ?? 0;
+  return <Run {...{ mode, name, status, progress }} projectId={null} openId={null} />;
+};
+
+const FilmRun = ({ flow }: { flow: Flow }) => (
+  <RunBehind mode="highlights" name="Highlights" report={useFilmReport(flow)} />
+);
+
+const MovieRun = ({ movie }: { movie: Movie }) => (
+  <RunBehind mode="full-movie" name="Full movie" report={useMovieReport(movie)} />
+);
+
+/** Whoever reads "Ready" and closes Tovix ends the upload that nothing on screen tells of. */
+const RunsBehind = () => {
+  const isMovie = useProduct(({ mode }) => mode === 'full-movie');
+  const flow = useOpenFilm((open) => open.flow);
+  const movie = useOpenMovie((open) => open.movie);
+  if (isMovie) return movie && flow && <FilmRun flow={flow} />;
+  return movie && <MovieRun movie={movie} />;
+};
+
 export const BackgroundRuns = () => (
   <div className="background-runs">
+    <RunsBehind />
     <MediaPoolRun />
     <ReelRun />
     <ExportRuns />

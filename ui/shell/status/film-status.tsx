@@ -12,7 +12,7 @@ import { useRevisionActive } from './revision-activity.ts';
 import { StatusLine } from './status-line.tsx';
 
 /** What is being done for the film, wherever its editor is at work. */
-const useFilmReport = ({ film, making, footage, documentary }: Flow): RunReport => {
+export const useFilmReport = ({ film, making, footage, documentary }: Flow): RunReport => {
   const { what, uploadProgress, error } = useStore(making);
   const resting = error ? 'error' : 'idle';
   const reach = useStore(footage.state);
@@ -34,7 +34,7 @@ const FilmReport = ({ flow, View }: { flow: Flow; View: ComponentType<ReportProp
   <View report={useFilmReport(flow)} />
 );
 
-const useMovieReport = ({ record, reports, uploadTotal }: Movie): RunReport => {
+export const useMovieReport = ({ record, reports, uploadTotal }: Movie): RunReport => {
   const told = useStore(reports);
   const status = movieStatus(useStore(record), told);
   return { status, uploadProgress: uploadTotal(told), uploadOnlyActivity: true };
