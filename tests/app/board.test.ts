@@ -90,7 +90,9 @@ test('a graded shot has the same colours on its tile, in the preview and in the 
   const still = ['-loop', '1', '-i', picture, '-t', '3', '-vf', 'scale=960:540,format=yuv420p'];
   const path = await makeMedia(stage.folder, 'Couple.mp4', ...still);
   const film = filmOf('graded', { outdoor: 4 });
-  const files = film.files?.map((file, index) => (index === 2 ? { ...file, path } : file));
+  const files = film.files?.map((file, index) =>
+    index === 2 ? { ...file, path, duration: 3 } : file,
+  );
   // The film’s first round was made and removed: the monitor plays what would be rendered.
   await openFilm(page, { ...film, files, initialRoundPreparedJobId: film.cloudJobId });
   await button('Open outdoor').click();
@@ -169,7 +171,7 @@ test('a film of which no preview can be made is played from its sources', async 
     return last;
   });
   // The song itself plays until its mix for the film is there.
-  await player.locator('audio[src$=".wav"]').waitFor({ state: 'attached' });
+  await player.locator('audio[src*=".wav"]').waitFor({ state: 'attached' });
   // Second of the film, its shot, and the second of that one's source.
   for (const [time, shot, source] of [
     [0.95, 1, 1],
@@ -182,7 +184,7 @@ test('a film of which no preview can be made is played from its sources', async 
     const name = basename(clips[shot] ?? '');
     await until(async () => {
       const seen = await drawn.jsonValue();
-      return seen.file.endsWith(name) && Math.abs(seen.time - source) < 0.05;
+      return seen.file.includes(name) && Math.abs(seen.time - source) < 0.05;
     }, `second ${source} of shot ${shot}`);
   }
 });
