@@ -140,7 +140,9 @@ export const createStudio = (payload: StudioPayload): Studio => {
     hearOtherWindows();
     relinked.subscribe((news) => {
       const { edit, shots } = state.getState();
-      const files = movedFor(edit ? sourcesOf(edit, shots) : [], news);
+      // While it is opened, the main window tells what of it is this film's.
+      if (!edit) return;
+      const files = movedFor([...shots, ...sourcesOf(edit, shots)], news);
       moveFiles(files);
       // The main window, which would do it, may be closed.
       const { projectId } = payload;
