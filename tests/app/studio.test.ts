@@ -184,7 +184,8 @@ test('a film is played, changed, kept and exported', async () => {
 
 test('no clip is lost with a drive that goes away, and no change with the application', async () => {
   const [, , upright = ''] = clips;
-  renameSync(upright, `${upright}.away`);
+  const song = join(stage.folder, 'song.wav');
+  for (const file of [upright, song]) renameSync(file, `${file}.away`);
   const studio = await open();
   const notice = studio.getByText('Connect the drive with the original files.');
   await notice.waitFor();
@@ -192,8 +193,16 @@ test('no clip is lost with a drive that goes away, and no change with the applic
   await exportFilm(studio, 'Away.mp4');
   const failure = studio.getByText('Source media is unavailable.');
   await failure.waitFor();
-  renameSync(`${upright}.away`, upright);
+  const isSilent = () =>
+    studio.locator('.studio-song canvas').evaluate((wave) => {
+      const { width, height } = wave as HTMLCanvasElement;
+      const dots = (wave as HTMLCanvasElement).getContext('2d')?.getImageData(0, 0, width, height);
+      return !dots?.data.some(Boolean);
+    });
+  expect(await isSilent()).toBe(true);
+  for (const file of [upright, song]) renameSync(`${file}.away`, file);
   await notice.waitFor({ state: 'detached' });
+  await until(async () => !(await isSilent()), 'the song');
   await exportFilm(studio, 'Back.mp4');
   await studio.getByText('Film exported').waitFor();
   expect(await failure.count()).toBe(0);
