@@ -15,6 +15,7 @@ import type { Desktop, ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { fileAccessChannels } from './file-access.ts';
+import { posterChannels } from './posters.ts';
 
 const revealed: string[] = [];
 const desktop: Desktop = {
@@ -112,6 +113,20 @@ test('another file of a source’s name is told from it: by its size, or by its 
   await take();
   await film('C1.mp4', 1.08);
   expect(await find(noted)).toEqual([other, there[1]]);
+});
+
+test('a clip that is away is another one where its pictures would show that', async () => {
+  const pictures = callerOf(app, posterChannels);
+  const path = await makeMedia(app.folders.application, 'C0001.mp4', ...video(1));
+  const [own, other] = [statSync(path).size, statSync(path).size + 1];
+  await pictures('generate-poster', { filePath: path, clipId: 'c', at: 0, rotation: null });
+  renameSync(path, `${path}.away`);
+  const find = (bytes: number) => call('resolve-media-paths', [path], [{ bytes }]);
+  expect(await find(own)).toEqual([{ path, exists: false }]);
+  expect(await find(other)).toEqual([{ path, exists: false, isOther: true }]);
+  expect(await call('resolve-media-paths', [path], [{ duration: 9 }])).toEqual([
+    { path, exists: false },
+  ]);
 });
 
 test('a clip whose drive goes away while it is looked at is looked at again, and not noted as the film’s own', async () => {

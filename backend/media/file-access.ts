@@ -3,7 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { dirname, extname, join, resolve, sep } from 'node:path';
 import type { OpenResult, ResolvedPath } from '../../common/bridge/media.ts';
 import { isFootageName } from '../../common/media/footage-name.ts';
-import type { SourceMark } from '../../common/media/source.ts';
+import type { SourceFile, SourceMark } from '../../common/media/source.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
@@ -14,6 +14,7 @@ import { createMediaChunkReader } from './chunk-reader.ts';
 import { newVersionsOf } from './new-versions.ts';
 import { isServeSafePath, mediaUrl } from './serve-safe.ts';
 import { type CompareSource, createSourceLook } from './source-look.ts';
+import { picturedSize, type ThumbnailCache, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 /** An unplugged drive is no error for a page: whatever cannot be read is null. */
 const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() => null);
@@ -34,10 +35,25 @@ const lookAt = (path: string): Promise<Stats | null> =>
 const SETTLED_MS = 5000;
 
 const NOT_THERE = { exists: false };
+const OTHER = { exists: false, isOther: true } as const;
+
+interface Look {
+  compare: CompareSource;
+  pictures: ThumbnailCache;
+}
+
+/** Its pictures would show another clip that lay in its place before the drive went away. */
+const isPicturedOther = async (
+  source: SourceFile,
+  { compare, pictures }: Look,
+): Promise<boolean> => {
+  const size = await picturedSize(source.path, pictures);
+  return size !== null && (await compare(source, size).catch(() => null)) === false;
+};
 
 /** Of what was made in `made`, half a file is none: whoever asks makes it again. */
 const lookIn =
-  (made: string, compare: CompareSource) =>
+  (made: string, look: Look) =>
   async (paths: unknown[], marks: (SourceMark | null)[] = []): Promise<Found[]> => {
     const inSlot = paths.length > FEW ? forMany : forFew;
     const find = async (path: unknown, place: number): Promise<Found> => {
@@ -45,10 +61,12 @@ const lookIn =
       if (path.startsWith(made + sep)) return { exists: await inSlot(() => isWholeMedia(path)) };
       const found = await inSlot(() => lookAt(path));
       const mark = marks[place];
-      if (!found || !mark) return { exists: found !== null };
+      if (!mark) return { exists: found !== null };
+      const source = { ...mark, path };
+      if (!found) return (await isPicturedOther(source, look)) ? OTHER : NOT_THERE;
       const { size, mtimeMs } = found;
-      const isSame = await compare({ ...mark, path }, size).catch(() => null);
-      if (isSame === false) return { exists: false, isOther: true };
+      const isSame = await look.compare(source, size).catch(() => null);
+      if (isSame === false) return OTHER;
       // One whose length was noted, and cannot be read now, may be another one.
       const isOwn = isSame ?? !mark.duration;
       // A camera's clock may be ahead.
@@ -89,7 +107,7 @@ const show = async (app: Application, path: string): Promise<OpenResult> => {
 
 export const fileAccessChannels: Feature = (app) => {
   const compare = createSourceLook(app);
-  const find = lookIn(app.folders.userData, compare);
+  const find = lookIn(app.folders.userData, { compare, pictures: thumbnailCacheOf(app) });
   const readMediaChunk = createMediaChunkReader({ isSafePath: isServeSafePath });
   const open = async (path: string): Promise<void> => {
     await app.desktop.openPath(path);

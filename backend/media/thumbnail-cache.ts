@@ -133,10 +133,28 @@ const NOTE = 'source.txt';
 
 const noteOf = ({ size, mtimeMs }: Stats): string => `${size} ${mtimeMs}`;
 
+/** What the folders' notes tell, as far as they were read: thousands of clips may be away. */
+const sizes = new Map<string, number | null>();
+
 /** Before a picture is made in the folder. */
 export const notePictures = async (filePath: string, folder: string): Promise<void> => {
   await mkdir(folder, { recursive: true });
-  await writeFile(join(folder, NOTE), noteOf(await stat(filePath)));
+  const found = await stat(filePath);
+  await writeFile(join(folder, NOTE), noteOf(found));
+  sizes.set(folder, found.size);
+};
+
+/** How large the file was whose pictures are kept for a path; null where nothing tells. */
+export const picturedSize = async (
+  filePath: string,
+  { root }: ThumbnailCache,
+): Promise<number | null> => {
+  const folder = join(root, md5(filePath));
+  if (!sizes.has(folder)) {
+    const note = await readFile(join(folder, NOTE), 'utf8').catch(() => '');
+    sizes.set(folder, Number.parseInt(note, 10) || null);
+  }
+  return sizes.get(folder) ?? null;
 };
 
 /**
@@ -161,5 +179,6 @@ export const forgetOthersPictures = async (
       const madeAt = (await lstat(picture).catch(() => null))?.mtimeMs ?? 0;
       if (note || madeAt < since) await rm(picture, { force: true });
     }
+    sizes.delete(folder);
   }
 };

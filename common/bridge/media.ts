@@ -30,7 +30,7 @@ export interface ResolvedPath {
   path: string;
   /** Where more than its path was told: whether the source itself is there. */
   exists: boolean;
-  /** Another file of its name lies there. */
+  /** Another file of its name lies there, or lay there when it was pictured last. */
   isOther?: true;
   /** To be noted: the size of a file that is surely the source. */
   bytes?: number;

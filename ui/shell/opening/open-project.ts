@@ -94,13 +94,15 @@ export const openProject = async (
       if (!onTheWay) useProduct.setState({ loading: 'full-movie' });
       return (await openMovie({ ...project, id }, options, still)) && show('full-movie');
     }
+    // Its posters would be another wedding's for a moment.
     if (project.type === 'reel') {
-      // Its posters would be another wedding's for a moment.
       if (project.reel) await findReplaced(filesOf(project.reel));
       if (!still()) return false;
       localReels.open({ id, reel: project.reel });
       return show('reels');
     }
+    await findReplaced(project.mpClips ?? []);
+    if (!still()) return false;
     openMediaPool(id, project);
     watchAgain(id, project);
     return show('media-pool');
