@@ -28,9 +28,11 @@ const storedForms = (text: string): string[] => {
 const tagsOf = (files: FootageFile[] | null | undefined): FootageFile[] | undefined =>
   files
     ?.filter((file) => file?.path)
-    .map(({ path, name, tag, taggedAt, submittedAt, moments }) => ({
+    .map(({ path, name, bytes, duration, tag, taggedAt, submittedAt, moments }) => ({
       path,
       name,
+      bytes,
+      duration,
       tag,
       taggedAt,
       submittedAt,

@@ -11,6 +11,7 @@ import {
   isAnyStamped,
   sortOnceKnown,
 } from '../../projects/library/capture-order.ts';
+import { findFilmsWith } from '../../projects/library/films-with.ts';
 import {
   filesInSections,
   mergeSharedFiles,
@@ -104,7 +105,7 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
   const remember = async (fresh: FootageFile[]): Promise<void> => {
     const untagged = fresh.filter(({ tag, tagTouched }) => !tag && !tagTouched);
     if (untagged.length === 0 || !storage.available) return;
-    const films = await storage.findFootage(pathsOf(untagged), ownKey).catch(() => []);
+    const films = await findFilmsWith(storage, untagged, ownKey).catch(() => []);
     const { footage = [], sections = [] } = part.getState();
     const known = tagsOfSections(latestTagsByPath(films), sections);
     const tagged = applyRememberedTags(footage, known);

@@ -11,6 +11,7 @@ import {
   type ReadableStorage,
   storageKeys,
 } from '../storage/project-storage.ts';
+import { findFilmsWith } from './films-with.ts';
 
 /** A file tagged once keeps its tag wherever it shows up again. */
 
@@ -159,6 +160,5 @@ export const findStoredFlows = async (
   keys: StoredFlowKeys,
 ): Promise<FlowLike[]> => {
   if (!storage.available) return collectStoredFlows(storage, keys);
-  const paths = files.map(({ path }) => path);
-  return paths.length > 0 ? storage.findFootage(paths, keys.exceptKey) : [];
+  return findFilmsWith(storage, files, keys.exceptKey);
 };

@@ -9,7 +9,9 @@ import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/k
 import type { FlowStepId } from '../../film/model/steps.ts';
 import { restoreInSteps } from '../../film/restore-in-steps.ts';
 import { atStep, type WorkingFilm, workingFilmEntries } from '../../film/working-film.ts';
+import { findFilmsWith } from '../../projects/library/films-with.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
+import { baseName } from '../../shared/base-name.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { pause } from '../../shared/pause.ts';
 import type { FilmProject } from './film-project.ts';
@@ -77,7 +79,8 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     list: () => storage.request({ op: 'list' }),
 
     findSharing: async (paths) => {
-      const films = await storage.findFootage(paths, userScopedKey(FLOW_KEY));
+      const files = paths.map((path) => ({ path, name: baseName(path) }));
+      const films = await findFilmsWith(storage, files, userScopedKey(FLOW_KEY));
       const byProject = new Map(films.map((flow) => [flow.projectId, flow]));
       return (await storage.request({ op: 'list' })).flatMap((entry) => {
         const flow = byProject.get(entry.projectId);
