@@ -36,6 +36,18 @@ export const isSource = (noted: SourceMark, found: SourceMark): boolean | null =
     ? noted.bytes === found.bytes
     : haveSameLength(noted.duration, found.duration);
 
+/** Those that are among the others, where another card may have lain in their places. */
+export const sharedSources = (
+  files: readonly SourceFile[],
+  others: readonly SourceFile[],
+): SourceFile[] => {
+  const known = new Map(others.map((file) => [file.path, file]));
+  return files.filter((file) => {
+    const other = known.get(file.path);
+    return other !== undefined && isSource(file, other) !== false;
+  });
+};
+
 export const pathOfAsked = (file: AskedFile): string =>
   typeof file === 'string' ? file : file.path;
 

@@ -9,7 +9,8 @@ import type { MovieRecord } from './model/movie-record.ts';
 const footageParts = memoLast((...parts: unknown[]) => parts);
 const known = new WeakMap<unknown[], FootageLibrary>();
 
-const withNotedSizes = (library: FootageLibrary, sources: SourceNotes): FootageLibrary => ({
+/** Cameras call their files by their paths alone. */
+export const withNotedSizes = (library: FootageLibrary, sources: SourceNotes): FootageLibrary => ({
   ...library,
   files: mapSame(library.files, (file) => {
     const bytes = file.bytes || sources[file.path]?.bytes;

@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
+import { notedFiles } from '../../../common/media/source.ts';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { ExistingProjectNotice } from '../../veloran/footage/existing-project-notice.tsx';
@@ -14,9 +15,15 @@ import { MulticamPanel } from './multicam-panel.tsx';
 
 /** Footage that another saved project has already. */
 const KnownFootage = () => {
-  const { projectId, isReopened, openProject } = useMovie();
+  const { projectId, isReopened, openProject, record } = useMovie();
   const { setup } = useMulticam();
-  const files = useStore(setup.state, ({ importedPaths }) => importedPaths);
+  const paths = useStore(setup.state, ({ importedPaths }) => importedPaths);
+  const sources = useStore(record, (movie) => movie.sources);
+  // Until it is known whose they are, they may be another card's.
+  const files = useMemo(
+    () => notedFiles(sources).filter(({ path }) => paths.includes(path)),
+    [sources, paths],
+  );
   const projects = useProjectsAndJobs((lists) => lists.projects);
   return (
     <ExistingProjectNotice

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findExistingProject, projectFilePaths } from './existing-project.ts';
+import { findExistingProject, projectSources } from './existing-project.ts';
 
 const film = (id: string, createdAt: number, ...paths: string[]) => ({
   id,
@@ -21,6 +21,13 @@ test.each<[string, Parameters<typeof findExistingProject>, string | undefined]>(
   expect(findExistingProject(...asked)?.name).toBe(name);
 });
 
+test('the next card’s clips, which lie where a project’s own lay, belong to none', () => {
+  const clip = (bytes: number) => [{ path: '/1', name: '1', bytes }];
+  const project = { id: 'a', name: 'Ana & Tom', createdAt: 1, flow: { files: clip(1) } };
+  const owners = [1, 2].map((bytes) => findExistingProject(clip(bytes), [project], null)?.name);
+  expect(owners).toEqual(['Ana & Tom', undefined]);
+});
+
 test('a full movie holds the files of its chapters and cameras, and is named by its wedding', () => {
   const movie = {
     id: 'movie',
@@ -38,7 +45,7 @@ test('a full movie holds the files of its chapters and cameras, and is named by 
       ],
     },
   };
-  expect(projectFilePaths(movie)).toEqual(['/1', '/2', '/3']);
+  expect(projectSources(movie).map(({ path }) => path)).toEqual(['/1', '/2', '/3']);
   expect(findExistingProject(NEW, [movie], null)).toMatchObject({
     count: 3,
     name: '14.02.2026 — Full movie',

@@ -1,4 +1,9 @@
-import type { FootageFile } from '../../../common/films/footage.ts';
+import {
+  notedFiles,
+  type SourceFile,
+  sharedSources,
+  withNotes,
+} from '../../../common/media/source.ts';
 import type { FullMovieProject } from '../../../common/projects/full-movie-project.ts';
 import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import {
@@ -20,17 +25,21 @@ export interface ExistingProject {
   name: string;
 }
 
-type Footage = readonly (string | Partial<FootageFile> | null)[] | null | undefined;
+type Footage = readonly (string | Partial<SourceFile> | null)[] | null | undefined;
 
-const pathsOf = (files: Footage): string[] =>
-  (files ?? []).flatMap((file) => (typeof file === 'string' ? file : file?.path) || []);
+const sourcesIn = (files: Footage): SourceFile[] =>
+  (files ?? []).flatMap((file) => {
+    const { path, ...marks } = typeof file === 'string' ? { path: file } : (file ?? {});
+    return path ? { path, ...marks } : [];
+  });
 
 const isMovie = (project: SavedProject): project is FullMovieProject =>
   'type' in project && isFullMovie(project);
 
-/** Every footage path that a saved project holds, each once. */
-export const projectFilePaths = (project: SavedProject): string[] => {
-  const { cameras = [], chapters = [] } = (isMovie(project) && fullMovieOf(project)) || {};
+/** Every piece of footage that a saved project holds, each once. */
+export const projectSources = (project: SavedProject): SourceFile[] => {
+  const movie = (isMovie(project) && fullMovieOf(project)) || {};
+  const { cameras = [], chapters = [], sources } = movie;
   const clips = 'mpClips' in project ? project.mpClips : null;
   const lists: Footage[] = [
     project.flow?.files ?? clips,
@@ -38,7 +47,9 @@ export const projectFilePaths = (project: SavedProject): string[] => {
     ...chapters.map(({ flow, intro }) => (flow ?? intro)?.files),
     ...chapters.flatMap(({ multicam }) => multicam?.cameras ?? []).map(({ files }) => files),
   ];
-  return [...new Set(lists.flatMap(pathsOf))];
+  const files = lists.flatMap(sourcesIn);
+  const paths = new Set(files.map(({ path }) => path));
+  return withNotes([...paths], files, notedFiles(sources));
 };
 
 const timeOf = (time: number | string | undefined): number => new Date(time ?? 0).getTime() || 0;
@@ -56,7 +67,7 @@ const nameOf = (project: SavedProject): string => {
     project.weddingDate ||
     flow?.weddingDate ||
     chapterDate ||
-    guessWeddingDate(projectFilePaths(project));
+    guessWeddingDate(projectSources(project).map(({ path }) => path));
   return normalizeDatedProjectName(name, date, createdAt ?? savedAt) || 'Untitled';
 };
 
@@ -67,15 +78,15 @@ export const findExistingProject = (
   currentProjectId: string | null,
   { isNewProject = true } = {},
 ): ExistingProject | null => {
-  const wanted = new Set(pathsOf(files));
-  if (!isNewProject || wanted.size === 0) return null;
+  const wanted = sourcesIn(files);
+  if (!isNewProject || wanted.length === 0) return null;
   let best: { project: SavedProject; count: number; stamp: number } | null = null;
   for (const project of projects) {
     const isCurrent =
       currentProjectId !== null &&
       (project.id === currentProjectId || project.flow?.projectId === currentProjectId);
     if (!project.id || isCurrent) continue;
-    const count = projectFilePaths(project).filter((path) => wanted.has(path)).length;
+    const count = sharedSources(projectSources(project), wanted).length;
     const stamp = stampOf(project);
     const isBetter = !best || count > best.count || (count === best.count && stamp > best.stamp);
     if (count > 0 && isBetter) best = { project, count, stamp };

@@ -26,6 +26,16 @@ test.each<[string, object, LegacyProject[], string | null]>([
   expect(findLinkedProject({ ...flow, ...more }, projects, 'movie')?.id ?? null).toBe(id),
 );
 
+test('the full movie of another wedding, whose clips lay in the same places, is not theirs', () => {
+  const shot = (bytes: number) => files('a', 'b').map((file) => ({ ...file, bytes }));
+  const theirs = { ...near, zaze: { chapters: [{ id: 'x', flow: { files: shot(1) } }] } };
+  const found = [1, 2].map((bytes) => {
+    const film = { ...flow, files: shot(bytes) };
+    return findLinkedProject(film, [theirs as LegacyProject], 'movie')?.id;
+  });
+  expect(found).toEqual(['near', undefined]);
+});
+
 test('the highlights of a full movie are no chapter’s film, and none that a chapter had before', () => {
   const chapter = { id: 'chapter', flow: { ...flow, chapterStorageId: 'montage_1' } };
   const before = {

@@ -1,5 +1,11 @@
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import {
+  notedFiles,
+  type SourceFile,
+  sharedSources,
+  withNotes,
+} from '../../../common/media/source.ts';
+import {
   fullMovieOf,
   isFullMovie,
   type LegacyProject,
@@ -17,12 +23,12 @@ const LEAST_SHARED_FILES = 2;
 const theOnly = <T>(candidates: T[]): T | null =>
   candidates.length === 1 ? (candidates[0] ?? null) : null;
 
-const pathsOf = (flow: StoredFlow): Set<string> => new Set(footageOf(flow).map(({ path }) => path));
-
-const projectPaths = (project: LegacyProject): Set<string> => {
-  if (!isFullMovie(project)) return pathsOf(project.flow ?? {});
-  const { chapters = [], cameras } = fullMovieOf(project) ?? {};
-  return new Set(libraryFromChapters(chapters, cameras).files.map(({ path }) => path));
+const sourcesOf = (project: LegacyProject): SourceFile[] => {
+  if (!isFullMovie(project)) return footageOf(project.flow ?? {});
+  const { chapters = [], cameras, sources } = fullMovieOf(project) ?? {};
+  const { files } = libraryFromChapters(chapters, cameras);
+  const paths = files.map(({ path }) => path);
+  return withNotes(paths, files, notedFiles(sources));
 };
 
 /** The project that a candidate says it belongs to. */
@@ -54,13 +60,13 @@ export const findLinkedProject = <Project extends LegacyProject>(
   const linkedBack = candidates.filter((project) => linkOf(project, kind) === flow.projectId);
   if (linkedBack.length > 0) return theOnly(linkedBack);
 
-  const own = [...pathsOf(flow)];
+  const own = footageOf(flow);
   return theOnly(
-    candidates.filter((project) => {
-      if (linkOf(project, kind)) return false;
-      const paths = projectPaths(project);
-      return own.filter((path) => paths.has(path)).length >= LEAST_SHARED_FILES;
-    }),
+    candidates.filter(
+      (project) =>
+        !linkOf(project, kind) &&
+        sharedSources(own, sourcesOf(project)).length >= LEAST_SHARED_FILES,
+    ),
   );
 };
 

@@ -24,6 +24,7 @@ const job: CloudJob = {
   syncUrl: 'sync',
 };
 
+const OTHER = { exists: false, isOther: true as const };
 const saved = { ok: true as const, path: '/film.mp4' };
 let tell: (news: ZazeHdProgress) => void;
 let running: { active: boolean; jobId: string | null; pct: number };
@@ -43,6 +44,11 @@ beforeEach(() => {
     },
     fetchJson: async (url) => ({ ok: true, data: url }),
     checkFilesExist: async (paths) => paths.map(() => true),
+    // Of 2 bytes.
+    resolveMediaPaths: async (paths, marks) =>
+      paths.map((path, at) =>
+        marks?.[at]?.bytes === 1 ? { path, ...OTHER } : { path, exists: true },
+      ),
     revealFile: async () => {},
     downloadUrlToFile,
     zazeRenderHd,
@@ -84,6 +90,16 @@ test('a ceremony is rendered from its originals; if that fails, the service’s 
   await save(job);
   expect(state.getState().j1).toEqual({ phase: 'idle' });
   expect(downloadUrlToFile).toHaveBeenCalledOnce();
+});
+
+test('no ceremony is rendered from another wedding’s recordings in the places of its own', async () => {
+  const cameras = [{ id: 'a', name: 'A', role: 'primary' as const, files: ['/a.mp4'] }];
+  const zaze = { cameras, sources: { '/a.mp4': { bytes: 1 } } };
+  useProjectsAndJobs.setState({ projects: [{ cloudJobId: 'j1', type: 'zaze', zaze }] });
+  const { save, state } = createDownloads();
+  await save(job);
+  expect(state.getState().j1).toEqual({ phase: 'saved', film: '/film.mp4' });
+  expect(zazeRenderHd).not.toHaveBeenCalled();
 });
 
 test('a film that renders already is followed, not begun again', async () => {

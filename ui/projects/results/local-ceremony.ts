@@ -1,5 +1,8 @@
+import { notedFiles, withNotes } from '../../../common/media/source.ts';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { LONGEST_LOOK_MS } from '../../media/files-online.ts';
+import { findReplaced } from '../../media/offline-files.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { multicamAliasMap } from '../jobs/clip-aliases.ts';
 import type { SavedFile } from '../jobs/job-actions.ts';
@@ -14,19 +17,21 @@ export const ceremonyTitle = (name = ''): string => {
   return /^(?:\d{2}\.\d{2}\.\d{4}\s*[-—]\s*)?ceremony(?:\s|$)/i.test(title) ? '' : title;
 };
 
-/** The originals of a ceremony, when the drive that holds them is connected. */
+/** The originals of a ceremony, when the drive that holds them is connected, and not another wedding's. */
 const originalsOf = async ({ jobId }: CloudJob) => {
   const project = useProjectsAndJobs
     .getState()
     .projects.filter(isFullMovie)
     .find(({ cloudJobId, zaze }) => [cloudJobId, zaze?.cloudJobId].includes(jobId));
-  const { cameras = [], audioFile, uploadedFiles = {} } = project?.zaze ?? {};
+  const { cameras = [], audioFile, uploadedFiles = {}, sources } = project?.zaze ?? {};
   const aliases =
     uploadedFiles[jobId] ?? multicamAliasMap(pruneUntaggedFootage(cameras), audioFile);
   const files = Object.values(aliases);
   const [first] = files;
   const stats = first ? await desktopBridge()?.getFileStats(first) : null;
-  return stats?.size ? { files, aliases } : null;
+  if (!stats?.size) return null;
+  const others = await findReplaced(withNotes(files, notedFiles(sources)), LONGEST_LOOK_MS);
+  return others.size === 0 ? { files, aliases } : null;
 };
 
 /**

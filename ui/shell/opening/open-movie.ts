@@ -13,6 +13,7 @@ import { chapterKey, createFilmKeys } from '../../film/keys.ts';
 import { keptMovie, refreshMovie } from '../../fullmovie/kept-movies.ts';
 import { restoreMovie, storeMovie } from '../../fullmovie/model/movie-record.ts';
 import { createMovie, type Movie } from '../../fullmovie/movie.ts';
+import { withNotedSizes } from '../../fullmovie/wedding-footage.ts';
 import {
   listProject,
   refreshProjects,
@@ -39,9 +40,9 @@ import { newMovieKey, putMovie, useOpenMovie } from '../shown-movie.ts';
 export const sharedMovieFlow = (): StoredFlow | null => {
   const { projectId, initial, movie } = useOpenMovie.getState();
   if (!projectId) return null;
-  const { chapters, sharedHighlightsId, ceremony } =
+  const { chapters, sharedHighlightsId, ceremony, sources } =
     movie?.record.getState() ?? restoreMovie(initial ?? {});
-  const library = libraryFromChapters(chapters, ceremony.cameras);
+  const library = withNotedSizes(libraryFromChapters(chapters, ceremony.cameras), sources);
   return { ...library, projectId, highlightProjectId: sharedHighlightsId };
 };
 
