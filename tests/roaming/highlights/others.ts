@@ -20,6 +20,7 @@ import {
   showStep,
   type World,
 } from './film.ts';
+import { holdsItsBoard } from './finished.ts';
 import { COUPLE, openReel } from './reels.ts';
 
 /** Cameras and folders call the footage of all couples alike: none may ever be taken for another's. */
@@ -169,12 +170,9 @@ export const otherActions: Action<Known>[] = [
       await desk.until(() => isIn(world, folderOf(world, open)), 'the couple’s own clips');
       renameSync(`${others} away`, others);
       await showBoard(world);
-      const film = await desk.until(async () => {
-        const { moviePath } = await newestRound(world);
-        return moviePath === wrong ? null : moviePath;
-      }, 'the round that is made anew');
-      const shown = await clipsIn(film, open);
-      assert(shown.every(isOwn), `Round ${round} shows another couple: ${shown}`);
+      const isAnew = async () => (await newestRound(world)).moviePath !== wrong;
+      await desk.until(isAnew, 'the round that is made anew');
+      await holdsItsBoard(world);
       return `${open.couple}: took the other couple’s footage for round ${round}, and put that right`;
     },
   },
