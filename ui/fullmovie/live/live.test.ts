@@ -419,6 +419,24 @@ test('a sound recorder whose drive went away is found in another folder, and the
   expect(live.recordersAway.state.getState().offline.size).toBe(0);
 });
 
+test('a film that shows another wedding is not watched any more once its own recordings were found', async () => {
+  const { live, report, part } = openLive(1, {
+    isFilmThere: async ({ sources = [] }) => pathOfAsked(sources[0] ?? '') === '/0.mp4',
+    prepareLiveChapter: async (request) => {
+      const result = request.prepared ?? prepared(request);
+      return { ok: true, ...result, ...(request.prepared && { moviePath: '/out/live.mp4' }) };
+    },
+  });
+  live.recorders.add(['/a.wav']);
+  await live.preparing.run();
+  await live.preparing.prepareMovie();
+  await vi.waitFor(() => expect(report()?.monitor?.videoUrl).toMatch('/out/live.mp4'));
+  const { footage = [] } = part();
+  const own = footage.map((file) => ({ ...file, path: '/own/0.mp4' }));
+  live.footage.changeFiles(own, new Map([['/0.mp4', '/own/0.mp4']]));
+  await vi.waitFor(() => expect(report()?.monitor?.videoUrl).toBeNull());
+});
+
 test('a clip that is taken out of a finished chapter stays out', async () => {
   const { live, part } = openLive(2);
   const { footage = [] } = part();

@@ -35,6 +35,8 @@ export interface Preparing {
   run(): Promise<void>;
   /** Finds a film of the finished chapter, or renders one. */
   prepareMovie(): Promise<PlayableFilm>;
+  /** The film that the chapter was rendered to; null: there is none, or one of others than its own files. */
+  findFilm(result: LiveChapterResult): Promise<string | null>;
   /** The chapter's film as it is now, for the whole movie: what is changed since changes nothing of it. */
   findFullFilm(): Promise<FullFilm>;
   cancel(): void;
@@ -47,12 +49,11 @@ export const createPreparing = ({ part, change, movie, name }: LiveHost): Prepar
   const isOnline = (paths: string[]): Promise<boolean> =>
     allFilesOnline(known(paths), desktopBridge()?.checkFilesExist);
 
-  /** Its film is there, and is one of these files. */
-  const hasFilm = async ({ moviePath, preparedFiles }: LiveChapterResult): Promise<boolean> => {
-    if (!moviePath || !(await isOnline([moviePath]))) return false;
+  const findFilm: Preparing['findFilm'] = async ({ moviePath, preparedFiles }) => {
+    if (!moviePath || !(await isOnline([moviePath]))) return null;
     const sources = known(preparedFiles.map(({ path }) => path));
     const film = { path: moviePath, madeFor: [], sources };
-    return (await desktopBridge()?.isFilmThere(film)) === true;
+    return (await desktopBridge()?.isFilmThere(film)) ? moviePath : null;
   };
 
   const state = createStore<LiveWork>(() => ({ isPreparing: false, pct: 0, error: '' }));
@@ -129,8 +130,8 @@ export const createPreparing = ({ part, change, movie, name }: LiveHost): Prepar
     }
     const [only, ...others] = sources;
     if (only && others.length === 0) return { ok: true, path: only };
-    const { moviePath } = result;
-    if (!only && moviePath && (await hasFilm(result))) return { ok: true, path: moviePath };
+    const film = only ? null : await findFilm(result);
+    if (film) return { ok: true, path: film };
     try {
       const made = await show((own) => renderLive(result, own));
       if (!made) return { ok: false, error: 'Cancelled' };
@@ -147,12 +148,13 @@ export const createPreparing = ({ part, change, movie, name }: LiveHost): Prepar
     state,
     run,
     prepareMovie,
+    findFilm,
     fail,
     findFullFilm: async () => {
       const { result } = part.getState();
       if (!result) throw new Error('Please wait for this chapter.');
-      const { moviePath } = result;
-      if (moviePath && (await hasFilm(result))) return { path: moviePath };
+      const film = await findFilm(result);
+      if (film) return { path: film };
       const sources = neededFiles(result);
       const originals = known(sources).map((file) => ({ ...file, name: name() }));
       return {

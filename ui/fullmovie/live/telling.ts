@@ -56,7 +56,7 @@ const followFilm = ({ host, preparing, exports }: Parts): (() => void) => {
     const sources = liveSourceFiles(result);
     const paths = sources.map(({ path }) => path);
     const sourceFiles = sourcesIn(movie.record.getState(), paths);
-    const played = sources.length > 0 ? paths : [result.moviePath ?? ''];
+    const played = sources.length > 0 ? paths : [(await preparing.findFilm(result)) ?? ''];
     const urls = (await Promise.all(played.map(resolveMediaUrl))).filter((url) => url !== null);
     if (!still()) return;
     const isWhole = urls.length === played.length;

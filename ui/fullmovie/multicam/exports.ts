@@ -373,7 +373,12 @@ export const createCutExports = (host: CutHost): CutExports => {
     follow: () => {
       let isOpen = true;
       let shown: string | null = null;
+      let files = '';
       const look = () => {
+        // Others may have been taken for them, and were in the film that is shown.
+        const filesNow = filesOfCut(cut.getState()).join('\n');
+        if (files && filesNow !== files) void lookForFile();
+        files = filesNow;
         const { result } = cut.getState();
         const now = result ? cutId() : shown;
         if (now === shown) return;

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { CeremonyTimeline, ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import { pathOfAsked } from '../../../common/media/source.ts';
 import type { FullMovieState } from '../../../common/projects/full-movie-project.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
@@ -440,6 +441,26 @@ test('another wedding’s recording in the place of a cut’s own comes into nei
   lies = 'its own';
   expect(await leave()).toEqual(['', '', '']);
   expect(made).toEqual(['film', 'timeline', 'whole timeline']);
+});
+
+test('a film that shows another wedding is not watched any more once its own recordings were found', async () => {
+  const { movie, multicam } = openMulticam(
+    LONG,
+    {
+      ...{ ...READY, cloudJobId: 'job_1', result: { cloud: true, jobId: 'job_1', video: 'film' } },
+      ...{ uploadedFiles: { job_1: { 'A.MP4': '/theirs/A.MP4' } }, hdOutPath: '/HD.mp4' },
+    },
+    {
+      pathToFileUrl: async (path) => `media://localhost${path}`,
+      isFilmThere: async ({ sources = [] }) =>
+        sources.some((file) => pathOfAsked(file).startsWith('/theirs')),
+    },
+  );
+  const exportLabel = () => movie.reports.getState().ceremony?.monitor?.exportLabel;
+  await vi.waitFor(() => expect(exportLabel()).toBe('SHOW'));
+  multicam.setup.setFootage(1, [], new Map([['/theirs/A.MP4', '/own/A.MP4']]));
+  await vi.waitFor(() => expect(exportLabel()).toBe('EXPORT'));
+  expect(movie.reports.getState().ceremony?.monitor?.videoUrl).toBe('film');
 });
 
 test('the timeline of a party is not called a ceremony', async () => {
