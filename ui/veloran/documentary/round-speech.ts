@@ -9,7 +9,7 @@ export interface FollowedSpeech {
   film: FilmStore;
   script: ScriptStore;
   /** A round is shown that opens otherwise than the next film was to. */
-  onOwnSpeech: (keepOther: () => void) => void;
+  onOwnSpeech: (own: { isNone: boolean; keepOther: () => void }) => void;
 }
 
 const isSameSpeech = (one: FilmSpeech, other: FilmSpeech): boolean =>
@@ -44,7 +44,10 @@ export const followRoundSpeech = ({ film, script, onOwnSpeech }: FollowedSpeech)
     script.change(withSpeechOf(roundSpeech));
     script.steps.clear();
     if (openingOf(roundSpeech) !== openingOf(other))
-      onOwnSpeech(() => script.change(withSpeechOf(other)));
+      onOwnSpeech({
+        isNone: roundSpeech.types.length === 0,
+        keepOther: () => script.change(withSpeechOf(other)),
+      });
   };
 
   note();

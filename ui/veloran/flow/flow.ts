@@ -83,14 +83,15 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   const analysis = createAnalysis(film, musicState);
   const bed = createMusicBed(film, musicState);
   const isChapter = place.chapter() !== null;
-  const tellOwn = createOwnParts();
+  const ownParts = createOwnParts();
   const cutMap = createCutMap({
     ...{ film, analysis, bed, isChapter },
     changes: {
       noteCuts: (withCuts) => board.noteCuts(withCuts),
       amend: (change) => board.amend(change),
     },
-    onOwnSongs: (others) => tellOwn('songs', () => music.changeSongs(others)),
+    onOwnSongs: (others) =>
+      ownParts.add({ name: 'songs', keepOther: () => music.changeSongs(others) }),
   });
   const music = createMusic({ film, state: musicState, analysis, bed, cutMap });
 
@@ -113,7 +114,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   });
   const documentary = createFilmDocumentary({
     ...{ film, place, storage, keep: keeper.keep, footage, preferences },
-    onOwnSpeech: (keepOther) => tellOwn('speech', keepOther),
+    onOwnSpeech: (own) => ownParts.add({ name: 'speech', ...own }),
     hear: (start) => soundScan.ensureSoundScan(start),
   });
   const soundScan = createSoundScan({ film, footage, inUse: documentary.inUse });
@@ -246,6 +247,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
         isOpen = false;
         window.removeEventListener('beforeunload', leavePage);
         for (const stop of stops) stop();
+        ownParts.takeBack();
         saving.close();
         feedback.flush();
         keeper.begin();
