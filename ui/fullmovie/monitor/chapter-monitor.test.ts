@@ -59,6 +59,15 @@ test('a film that could not be loaded is loaded again by a click on Play', async
   });
 });
 
+test('a chapter whose picture is not there yet plays as soon as it is', async () => {
+  const { state, select, playOrPause } = createChapterMonitor();
+  select('party');
+  await playOrPause({ id: 'party', name: 'Party', videoUrl: 'media:party' });
+  expect(state.getState().waitingId).toBe('party');
+  select('ceremony');
+  expect(state.getState().waitingId).toBeNull();
+});
+
 test('a film that could not be made is told where it was asked for', async () => {
   const { state, playOrPause, select } = createChapterMonitor();
   let fail = () => {};

@@ -117,7 +117,8 @@ export const createChapterMonitor = (): ChapterMonitor => {
         return state.setState({ error: '', waitingId: entry.id, loading: loading + 1 });
       state.setState({ error: '' });
       if (!videoUrl && sourceFiles.length === 0 && onPreparePreview) return prepare(entry);
-      player.toggle();
+      // Its recordings are looked at before they are shown.
+      if (!player.toggle() && videoUrl) state.setState({ waitingId: entry.id });
     },
     fail: ({ sourceFiles = [] }) =>
       sourceFiles.length > 0 ? missDrive(sourceFiles) : state.setState({ error: NO_PREVIEW }),

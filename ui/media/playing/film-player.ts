@@ -19,7 +19,8 @@ export interface FilmPlayer {
   /** What plays from now on; null when it goes away. */
   attach(media: Playable | null): void;
   report(playback: Playback): void;
-  toggle(): void;
+  /** False while there is nothing that could play. */
+  toggle(): boolean;
   pause(): void;
   /** Of the film, right now. */
   time(): number;
@@ -50,6 +51,7 @@ export const createFilmPlayer = (): FilmPlayer => {
       // A film that cannot be played yet says so itself.
       if (media?.paused) media.play().catch(() => {});
       else media?.pause();
+      return media !== null;
     },
     pause,
     time: () => media?.currentTime ?? 0,
