@@ -1,4 +1,4 @@
-import { notedFiles, type SourceFile } from '../../../common/media/source.ts';
+import type { SourceFile } from '../../../common/media/source.ts';
 import type { ScriptStore } from '../../documentary/stored-script.ts';
 import { filmSources } from '../../film/model/film-sources.ts';
 import type { FilmStore } from '../../film/saving.ts';
@@ -40,10 +40,9 @@ export const followNotedSources = ({ film, script }: Parts): (() => void) => {
     if (recorders === before.recorders || plan !== before.plan || !script.loaded.getState()) return;
     // Whoever chooses a recording wants the one that lies there now.
     const chosen = recorders.filter((path) => !before.recorders.includes(path));
-    const { sources } = film.getState();
-    const kept = notedFiles(sources).filter(({ path }) => !chosen.includes(path));
-    if (kept.length === Object.keys(sources ?? {}).length) return;
-    film.setState({ sources: Object.fromEntries(kept.map(({ path, ...mark }) => [path, mark])) });
+    const notes = Object.entries(film.getState().sources ?? {});
+    const kept = notes.filter(([path]) => !chosen.includes(path));
+    if (kept.length < notes.length) film.setState({ sources: Object.fromEntries(kept) });
   });
   return () => {
     stop();

@@ -56,8 +56,9 @@ export const followRoundSpeech = ({ film, script, onOwnSpeech }: FollowedSpeech)
     script.state.subscribe(note),
     film.subscribe(({ boardEdits: now }, { boardEdits: before }) => {
       if (now === before) return;
-      const isSameRound = [before.activeRoundPath, undefined].includes(now.activeRoundPath);
-      if (isSameRound) note();
+      const { activeRoundPath } = now;
+      // The board of a film that is made anew has no round yet.
+      if (activeRoundPath === undefined || activeRoundPath === before.activeRoundPath) note();
       else takeUp();
     }),
   ];
