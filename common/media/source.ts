@@ -13,7 +13,7 @@ export interface SourceMark {
 
 export interface SourceFile extends SourceMark {
   path: string;
-  /** Its user may export it anew: in its own place it is what it is. Elsewhere it is known as all are. */
+  /** A song may be exported anew to its own file: what lies there is taken, whatever its size and length. */
   isSong?: boolean;
 }
 

@@ -5,7 +5,7 @@ import type { FilmBoard, FlowState } from '../../common/films/flow.ts';
 
 const hasFilm = ({ review, drafts }: FlowState): boolean => review !== null && drafts.length > 0;
 
-/** Earlier versions did not note with it what it was made of: that of its successor is another one. */
+/** Earlier versions did not keep a film with what it was made of: what its successor was is not that. */
 const UNNOTED: Partial<FlowState> = { made: null };
 
 /** What is to be kept of a film before another one is begun; its board goes on without it. */

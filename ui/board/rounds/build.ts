@@ -92,7 +92,7 @@ export interface BuildHooks {
     edit: DocumentaryEdit | null,
     say?: (status: string) => void,
   ): Promise<DocumentaryBuildRequest | null>;
-  /** The speech that this was, as it was chosen by then. */
+  /** The speech that the last film was prepared with. */
   asked(): FilmSpeech;
   /** Before a film that was prepared so is told to be ready. */
   onBuildCompleted(
@@ -180,7 +180,7 @@ export const createBuild = (parts: BuildParts): Build => {
     return wantsFitting(film.getState()) ? findFittedMusic() : songPath;
   };
 
-  /** Whoever renders them looks for their paths alone, where another wedding's may lie. */
+  /** A render takes whatever lies at the clips' paths, another wedding's too. */
   const assertOwnClips = async (picks: RoundPick[]): Promise<void> => {
     const sources = filmSources(
       film.getState(),
@@ -192,7 +192,7 @@ export const createBuild = (parts: BuildParts): Build => {
 
   /** A text tells why no film can be made of the board as it is. */
   const planFilm = async (): Promise<FilmPlan | string> => {
-    // Beside others' clips the music is another one, too.
+    // Beside another wedding's clips may lie its song: that would be mixed for this film.
     const { source, entries } = shown.getState();
     await assertOwnClips(buildGenerateClipList(source, entries, { requirePaths: false }));
     await takeRewrittenSongs();
@@ -234,7 +234,7 @@ export const createBuild = (parts: BuildParts): Build => {
     const spoken = shownDocumentary(started, film.getState().drafts);
     const say = (status: string) => state.setState({ status });
     const opening = corrections ? null : await hooks.onPrepareBuild(picks, spoken, say);
-    // Words change a film without speech alone.
+    // Only films without speech are changed in words.
     const roundSpeech = corrections ? speechOfBoard(film.getState()) : hooks.asked();
     const built = await renderDraft(
       {

@@ -30,7 +30,7 @@ export interface DraftFilm extends Pick<DraftRound, 'picks' | 'round' | 'songEnd
 /** What a film opens with is made first, and is so much of the whole render. */
 const OPENING = 0.4;
 
-/** With what the film shows of them. */
+/** A film's cuts with the sizes of the files that it was made of. */
 export const picksOfFilm = (
   picks: RoundPick[],
   { sourceBytes = [] }: DraftBuildResult,

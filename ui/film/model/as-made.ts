@@ -8,8 +8,8 @@ import { planInputSignature } from './plan-signature.ts';
 import { speechOfBoard } from './round-speech.ts';
 
 /**
- * Other songs or sections laid new cuts over its last round for the film that was to come, and other speech
- * was chosen for that.
+ * The board's edits with the cuts and the speech of its round: songs, sections and speech that were chosen
+ * for another film may have laid others over them.
  */
 const editsOfRounds = (film: FlowState): BoardEdits => {
   const { boardEdits, drafts } = film;

@@ -38,7 +38,7 @@ export const fileKey = ({ path, name }: FootageFile): string => path || name;
 
 type Footage = Pick<FlowState, 'files' | 'sections' | 'made'>;
 
-/** Steps ask with each change. */
+/** Each change of a film asks for them: thousands of clips are gone through once. */
 const knownFiles = new WeakMap<MadeOf, Map<string, FootageFile>>();
 
 /** The footage of the film on the board as it was when that was made, by the files' identities. */

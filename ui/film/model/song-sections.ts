@@ -78,8 +78,8 @@ export const sectionsForSongs = (
     songs.length === before.songs.length &&
     before.songs.slice(0, -1).every((song) => songFilmEnd(song) < oldLength);
   const [from, to] = [turnsOf(before.songs, oldLength), turnsOf(songs, length)];
-  return hadAll && from && to
-    ? followSongs(sections, { from, to, cuts: cutsOf(review, sections) })
-    : // No section lay under a song that was only added, and all are still told without one.
-      followSongs(sections, { from: [0, oldLength], to: [0, length] });
+  if (hadAll && from && to)
+    return followSongs(sections, { from, to, cuts: cutsOf(review, sections) });
+  // No section lay under a song that was only added, and all are still told without one.
+  return followSongs(sections, { from: [0, oldLength], to: [0, length] });
 };

@@ -5,7 +5,7 @@ import { relinkFiles } from '../../media/relink.ts';
 import { whileAway } from '../../media/while-away.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 
-/** What was to leave Tovix, and did not. */
+/** An export that came to nothing. */
 interface Failed {
   /** What it is called by those who get it. */
   name: string;
@@ -20,7 +20,7 @@ const notices = new Map<string, number>();
 
 const keyOf = ({ name, failure }: Pick<Failed, 'name' | 'failure'>) => `${name}\n${failure}`;
 
-/** It is tried again, or is possible again. */
+/** Whoever tries an export again is not told of its last failure any more. */
 export const takeBackFailure = (failed: Pick<Failed, 'name' | 'failure'>): void => {
   const notice = notices.get(keyOf(failed));
   if (notice === undefined) return;

@@ -136,7 +136,7 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
       const isWanted = script.state.getState().types.length > 0;
       const plan = isWanted ? await choosePlan(edit, say) : null;
       const speech = speechOf(script.state.getState());
-      // As the edits of the board have it, too: each round would keep both.
+      // The script's own plan is in the board's edits, too: with another one a round would keep both.
       asked = { ...speech, plan: speech.plan ?? plan };
       if (isWanted && !plan) asked.isLeftOut = true;
       return plan;

@@ -50,7 +50,7 @@ export interface FilmDocumentary {
   /** The script that the next film opens with; fails while its sound cannot be had yet. */
   prepare(): Promise<DocumentaryPlan | null>;
   hooks: BuildHooks;
-  /** What the last film was asked for with. */
+  /** The speech that the last film was asked for with. */
   asked(): FilmSpeech;
   /** The film on the board opens with other speech than the next one would. */
   hasChanged(): boolean;

@@ -36,7 +36,7 @@ export interface FrameRates extends KnownRates {
 export interface FrameRateGate {
   state: StoreApi<FrameRates>;
   check(options?: { retryProbe?: boolean }): Promise<FpsGateOutcome>;
-  /** What is known of the footage and the song says already that it cannot. */
+  /** Whether the song is known to be too slow for the footage, without a check. */
   isTooSlow(): boolean;
   /** The user goes for another song. */
   waitForSong(): void;
