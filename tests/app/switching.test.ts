@@ -76,7 +76,7 @@ test('two films that are made at the same time, and left for each other, keep wh
   }
   // Its header tells of the full movie alone.
   await button('Full movie').click();
-  await page.locator('.background-run', { hasText: 'Highlights' }).click();
+  await page.locator('.background-run', { hasText: 'Making the highlights' }).click();
   await page.getByText('Understanding every moment…').waitFor();
   await control('release', { work: 'jobs' });
   // Left while its first round is rendered.

@@ -102,11 +102,11 @@ const RunBehind = ({
 };
 
 const FilmRun = ({ flow }: { flow: Flow }) => (
-  <RunBehind mode="highlights" name="Highlights" report={useFilmReport(flow)} />
+  <RunBehind mode="highlights" name="Making the highlights" report={useFilmReport(flow)} />
 );
 
 const MovieRun = ({ movie }: { movie: Movie }) => (
-  <RunBehind mode="full-movie" name="Full movie" report={useMovieReport(movie)} />
+  <RunBehind mode="full-movie" name="Making the full movie" report={useMovieReport(movie)} />
 );
 
 /** Whoever reads "Ready" and closes Tovix ends the upload that nothing on screen tells of. */
