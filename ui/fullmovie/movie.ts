@@ -17,7 +17,10 @@ import { followSources } from './sources.ts';
 
 /** What the screen shows beside the movie itself. */
 export interface MovieScreen {
+  /** What its user has to know, or to do. */
   message: string;
+  /** What a chapter does at the moment. */
+  notice: string;
   /** The chapter whose drive a message asks for: the message goes when its files are there. */
   awaited: { message: string; chapterId: string } | null;
   /** Generate is starting the chapters: nothing else can be done meanwhile. */
@@ -83,6 +86,7 @@ export const createMovie = (parts: MovieParts): Movie => {
   const reports = createStore<Record<string, ChapterReport | undefined>>(() => ({}));
   const screen = createStore<MovieScreen>(() => ({
     message: '',
+    notice: '',
     awaited: null,
     isStarting: false,
     namingId: null,

@@ -61,6 +61,8 @@ export interface WholeFilm {
 
 export const OLDER = 'The export has the chapters as they were when it began.';
 
+export const CANCELLED = 'Export cancelled';
+
 const DRIVE_BACK = 'The drive is back. Export again.';
 
 const NOT_EXPORTED = 'The export did not finish.';
@@ -302,7 +304,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       own.work.abort();
       void end().catch(() => {});
       state.setState({ phase: 'idle', pct: 0 });
-      screen.setState({ message: 'Export cancelled' });
+      screen.setState({ message: CANCELLED });
       void desktopBridge()?.fullMovieExportCancel(movie.projectId);
     },
     cancelTimeline: () => {

@@ -116,7 +116,7 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
         }),
         // What is said of an export stands where the movie's own is told.
         board.notice.text.subscribe((line) =>
-          movie.screen.setState({ message: line && `${nameNow(movie, chapter)}: ${line}` }),
+          movie.screen.setState({ notice: line && `${nameNow(movie, chapter)}: ${line}` }),
         ),
         close,
       ];

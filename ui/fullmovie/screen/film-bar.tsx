@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { SourceFile } from '../../../common/media/source.ts';
 import { Button } from '../../kit/controls.tsx';
@@ -15,7 +15,7 @@ import {
 } from '../model/chapter-status.ts';
 import type { Movie } from '../movie.ts';
 import { sourcesIn } from '../sources.ts';
-import { createWholeFilm, OLDER, type WholeFilm } from '../whole-film.ts';
+import { CANCELLED, createWholeFilm, OLDER, type WholeFilm } from '../whole-film.ts';
 import { EditorMenu } from './editor-menu.tsx';
 
 const EXPORT_TEXTS = { idle: 'Export', run: 'Exporting', done: 'Show export' };
@@ -28,6 +28,25 @@ const Relink = () => {
   const chapter = movie.chapters.find(({ id }) => id === awaited?.chapterId);
   const files = chapter && sourcesIn(movie, sourceFilesOf(chapter, movie.ceremony));
   return <RelinkButton files={files} of={projectId} />;
+};
+
+interface LineProps {
+  message: string;
+  /** While there is nothing to say. */
+  usual?: string;
+  children?: ReactNode;
+}
+
+/** A failure must not look like the line that is there when all is well. */
+const Line = ({ message, usual = '', children }: LineProps) => {
+  const notice = useStore(useMovie().screen, (state) => state.notice);
+  const line = notice || message || usual;
+  const isAsking = line === message && message !== '' && message !== CANCELLED;
+  return (
+    <p role="status" title={line} data-asking={isAsking}>
+      {line} {children}
+    </p>
+  );
 };
 
 interface FinishedProps {
@@ -46,14 +65,11 @@ const CancelExport = ({ film }: Pick<FinishedProps, 'film'>) => (
 const FinishedFilm = ({ film, count, message }: FinishedProps) => {
   const { phase, pct, isOlder, isBuildingTimeline, timelinePct } = useStore(film.state);
   const chapters = `${count} chapter${count === 1 ? '' : 's'}, in the order above`;
-  const line = message || (phase === 'run' && isOlder ? OLDER : chapters);
   return (
     <>
       <div>
         <h2>Full movie is ready</h2>
-        <p role="status" title={line}>
-          {line}
-        </p>
+        <Line message={message} usual={phase === 'run' && isOlder ? OLDER : chapters} />
       </div>
       <Relink />
       {/* Left of the two buttons, which stay where they are. */}
@@ -85,9 +101,7 @@ const ExportBeside = ({ film, message }: Pick<FinishedProps, 'film' | 'message'>
     <>
       <div>
         <h2>Exporting the full movie {pct}%</h2>
-        <p role="status" title={message || OLDER}>
-          {message || OLDER}
-        </p>
+        <Line message={message} usual={OLDER} />
       </div>
       <Relink />
       <CancelExport film={film} />
@@ -148,9 +162,9 @@ export const FilmBar = () => {
           {isExporting ? (
             <ExportBeside film={film} message={shown} />
           ) : (
-            <p role="status">
-              {shown} <Relink />
-            </p>
+            <Line message={shown}>
+              <Relink />
+            </Line>
           )}
           <Button
             kind="primary"
