@@ -7,11 +7,12 @@ import { TIMELINE_KIND } from '../../common/films/chapter-kinds.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
-import { addToast } from '../kit/toasts.tsx';
+import { addToast, type NewToast } from '../kit/toasts.tsx';
 import { LONGEST_LOOK_MS } from '../media/files-online.ts';
 import { whileAnyAway, whileAway } from '../media/while-away.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
 import { whileSilent } from '../service/request-while-heard.ts';
+import { whenBack } from '../service/when-back.ts';
 import { fileManager } from '../shared/file-manager.ts';
 import { inTime } from '../shared/in-time.ts';
 import { createRuns } from '../shared/latest-run.ts';
@@ -77,6 +78,9 @@ const createExport = (screen: StoreApi<MovieScreen>) => ({
     isBuildingTimeline: false,
     timelinePct: 0,
   })),
+  /** Whose it is: it goes on while they have signed out, and another account's movies are listed. */
+  owner: null as string | null,
+  couple: '',
   /** Its films, as text. */
   films: '',
   /** Those of the movie, as it is open by now, or as it was left. */
@@ -202,10 +206,20 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     return { ...plan, name, kind: TIMELINE_KIND.multicam };
   };
 
+  const noteOwner = (): void => {
+    own.owner = movie.account.getUserId();
+    own.couple = ofCouple(movie.projectId);
+  };
+
+  const tellOwner = (what: string, toast: Omit<NewToast, 'message'>): void => {
+    const message = `The full movie${ofCouple(movie.projectId) || own.couple} ${what}`;
+    whenBack(own.owner, movie.account.getUserId, () =>
+      addToast({ message, durationMs: Infinity, ...toast }),
+    );
+  };
+
   const tellIfUnseen = (failure: string): void => {
-    if (own.isSeen()) return;
-    const message = `The full movie${ofCouple(movie.projectId)} ${failure}`;
-    addToast({ message, type: 'error', durationMs: Infinity });
+    if (!own.isSeen()) tellOwner(failure, { type: 'error' });
   };
 
   return {
@@ -218,6 +232,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (state.getState().phase === 'run') return;
       }
       const still = runs.begin();
+      noteOwner();
       own.work = new AbortController();
       const { signal } = own.work;
       movieExports.setState({ [movie.projectId]: own });
@@ -269,13 +284,8 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         else state.setState({ phase: 'idle', pct: 0 });
         if (isCurrent && own.isSeen()) return;
         // Nothing on screen leads to the film: chapters were changed meanwhile, or it is another's.
-        addToast({
-          message: [
-            `The full movie${ofCouple(movie.projectId)} is exported.`,
-            ...(isCurrent ? [] : [OLDER]),
-          ].join(' '),
+        tellOwner(['is exported.', ...(isCurrent ? [] : [OLDER])].join(' '), {
           action: { label: `Show in ${fileManager()}`, onClick: () => revealInFolder(file) },
-          durationMs: Infinity,
         });
       } catch (error) {
         if (!still()) return;
@@ -315,6 +325,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     openEditor: async (editor) => {
       if (state.getState().isBuildingTimeline) return;
       const still = timelines.begin();
+      noteOwner();
       const key = crypto.randomUUID();
       timelineKey = key;
       screen.setState({ message: '' });

@@ -7,6 +7,7 @@ import { useMediaPool } from '../mediapool/project.ts';
 import { useMediaPoolRun } from '../mediapool/run.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import type { RunStatus } from '../projects/runs/run-status.ts';
+import { getUserId, useSession } from '../service/session.ts';
 import type { Flow } from '../veloran/flow/flow.ts';
 import { localReels } from './local-reels.ts';
 import { useOpenFilm } from './open-film.ts';
@@ -83,11 +84,14 @@ const ExportRun = ({ projectId, state }: Pick<MovieExport, 'state'> & { projectI
   );
 };
 
-/** Movies that are exported while their user is elsewhere. */
-const ExportRuns = () =>
-  Object.entries(useStore(movieExports)).map(
-    ([projectId, own]) => own && <ExportRun key={projectId} {...{ projectId, state: own.state }} />,
+/** Movies that are exported while their user is elsewhere, and not those of an account that signed out. */
+const ExportRuns = () => {
+  const user = useSession(getUserId);
+  return Object.entries(useStore(movieExports)).map(
+    ([projectId, own]) =>
+      own?.owner === user && <ExportRun key={projectId} {...{ projectId, state: own.state }} />,
   );
+};
 
 /** How the film or the movie gets on that lies behind the product on screen. */
 const RunBehind = ({

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { desktopBridge } from '../bridge.ts';
 import { giveUpUploads } from '../fullmovie/uploads-away.ts';
-import { addToast } from '../kit/toasts.tsx';
+import { addToast, useToastList } from '../kit/toasts.tsx';
 import { leaveMediaPoolRun } from '../mediapool/generate.ts';
 import { saveWaitingChanges } from '../mediapool/saving.ts';
 import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts';
@@ -68,6 +68,8 @@ export const signOut = async (): Promise<void> => {
     return;
   }
   closeProjects();
+  // They name couples, and some would change their films.
+  useToastList.setState([], true);
   // The next one to sign in, who may be another, begins where a film is made.
   showView('product');
   become(false);
