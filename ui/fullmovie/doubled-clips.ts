@@ -1,4 +1,5 @@
 import type { FootageFile } from '../../common/films/footage.ts';
+import { askFor, isSource } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
 import { baseName } from '../shared/base-name.ts';
 import { memoLast } from '../shared/memo-last.ts';
@@ -11,17 +12,14 @@ import { movedFolder } from '../shared/moved-folder.ts';
  */
 
 const FEWEST = 3;
-const SAME_SECONDS = 0.05;
 
 type Double = [gone: FootageFile, file: FootageFile];
 
-/** Null: nobody knows both lengths. */
-const areAsLong = ([{ duration = 0 }, { duration: other = 0 }]: Double): boolean | null =>
-  duration > 0 && other > 0 ? Math.abs(duration - other) <= SAME_SECONDS : null;
+/** Null: what is known of them does not tell. */
+const isSame = ([gone, file]: Double): boolean | null => isSource(gone, file);
 
 const isMove = (doubles: Double[]): boolean =>
-  doubles.every((double) => areAsLong(double) !== false) &&
-  doubles.filter(areAsLong).length >= FEWEST;
+  doubles.every((double) => isSame(double) !== false) && doubles.filter(isSame).length >= FEWEST;
 
 const namesakesIn = (files: FootageFile[]): Double[] => {
   const byName = new Map<string, FootageFile[]>();
@@ -40,11 +38,11 @@ const namesakesIn = (files: FootageFile[]): Double[] => {
 export const findDoubles = memoLast(async (files: FootageFile[]): Promise<Map<string, string>> => {
   const pairs = namesakesIn(files);
   if (pairs.length === 0) return new Map();
-  const paths = [...new Set(pairs.map(([{ path }]) => path))];
+  const alike = [...new Set(pairs.map(([file]) => file))];
   const found = await desktopBridge()
-    ?.checkFilesExist(paths)
+    ?.checkFilesExist(...askFor(alike))
     .catch(() => null);
-  const there = new Map(paths.map((path, index) => [path, found?.[index]]));
+  const there = new Map(alike.map(({ path }, index) => [path, found?.[index]]));
 
   /** By the folder that has moved, and where it is now. */
   const moves = new Map<string, Double[]>();

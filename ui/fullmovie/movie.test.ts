@@ -500,9 +500,9 @@ test('clips that older versions doubled when their folder had moved stand once i
   const pathsOf = (files: FootageFile[] = []) => files.map(({ path }) => path);
   const names = ['A/1.mp4', 'B/1.mp4', 'B/2.mp4'];
   const [gone, there] = [clips('day', names), clips('disk', names)];
-  // The next card has clips of the same names.
-  const other = clips('away', ['C/1.mp4', 'C/2.mp4', 'C/3.mp4'], { duration: 4 });
-  const card = clips('card', ['C/1.mp4', 'C/2.mp4', 'C/3.mp4'], { duration: 9 });
+  // The next card has clips of the same names, as long as these: some cameras begin a file every minute.
+  const other = clips('away', ['C/1.mp4', 'C/2.mp4', 'C/3.mp4'], { duration: 60, bytes: 1 });
+  const card = clips('card', ['C/1.mp4', 'C/2.mp4', 'C/3.mp4'], { duration: 60, bytes: 2 });
   for (const { path } of [...gone, ...other]) missing.add(path);
   const camera = (id: string, ...files: FootageFile[]) => ({
     ...{ id, name: id, role: 'wide' as const },
