@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { HdOutputPath } from '../../common/bridge/deliveries.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
@@ -100,6 +100,21 @@ test('a film whose place another has taken is missing, and is made beside that o
   expect(next).toMatchObject({ ok: true, exists: false, wasMade: true });
   expect(next).not.toMatchObject({ outPath });
   expect(await call('hd-output-path', { jobId: 'ada' })).toEqual(next);
+});
+
+test('an HD film of others’ clips is none of a couple who found their own', async () => {
+  const outPath = join(downloads, await nameOf('lia'));
+  const [theirs, own] = ['Card/C1.mp4', 'Archive/C1.mp4'].map((name) => join(folder, name));
+  for (const [path = '', bytes] of [[theirs, 3] as const, [own, 4] as const]) {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, Buffer.alloc(bytes));
+  }
+  writeFileSync(outPath, Buffer.alloc(2000, 'a film of the wrong card'));
+  await noteHdFilm(app.folders, outPath, [theirs ?? '']);
+  const exists = (bytes: number, path = '') =>
+    call('hd-output-path', { jobId: 'lia', sources: [{ path, bytes }] });
+  expect(await exists(3, theirs)).toMatchObject({ exists: true });
+  expect(await exists(4, own)).toMatchObject({ exists: false });
 });
 
 test('what an interrupted write left of the names does not cost the films theirs', async () => {

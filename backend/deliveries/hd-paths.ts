@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { type DeliveryMetadata, deliveryName } from '../../common/delivery-name.ts';
+import type { WrittenFilm } from '../../common/films/written-film.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
@@ -49,8 +50,12 @@ const noteMade = (folders: UserFolders, film: string): void => {
   if (!made.has(film)) atomicWrite(madeFilmsOf(folders), JSON.stringify([...made.add(film)]));
 };
 
-/** Of an HD film that was just written. */
-export const noteHdFilm = async (folders: UserFolders, film: string): Promise<void> => {
+/** Of an HD film that was just written, with the clips that it was made of. */
+export const noteHdFilm = async (
+  folders: UserFolders,
+  film: string,
+  clips: string[] = [],
+): Promise<void> => {
   try {
     noteMade(folders, film);
   } catch (error) {
@@ -58,10 +63,12 @@ export const noteHdFilm = async (folders: UserFolders, film: string): Promise<vo
     console.error('[deliveries] an HD film was not noted:', error);
   }
   const own = [...readRegistry(registryOf(folders))].find(([, path]) => path === film);
-  await noteFilm(folders, film, { madeFor: own?.[0] });
+  await noteFilm(folders, film, { madeFor: own?.[0], sources: clips });
 };
 
-interface HdFilm extends Pick<DeliveryMetadata, 'weddingDate' | 'projectName'> {
+interface HdFilm
+  extends Pick<DeliveryMetadata, 'weddingDate' | 'projectName'>,
+    Pick<WrittenFilm, 'sources'> {
   jobId: string;
 }
 
@@ -71,7 +78,7 @@ interface HdFilm extends Pick<DeliveryMetadata, 'weddingDate' | 'projectName'> {
  */
 const hdPathOf = (
   folders: Pick<Folders, 'downloads' | 'userData'>,
-  { id, weddingDate, projectName }: Omit<HdFilm, 'jobId'> & { id: string },
+  { id, weddingDate, projectName }: Omit<HdFilm, 'jobId' | 'sources'> & { id: string },
   taken?: string,
 ): string => {
   const file = registryOf(folders);
@@ -95,13 +102,13 @@ const hdPathOf = (
 
 export const findHdFilm = async (
   folders: Pick<Folders, 'downloads' | 'userData'>,
-  { jobId, ...names }: HdFilm,
+  { jobId, sources, ...names }: HdFilm,
 ) => {
   const id = jobId.replace(/[^\w-]/g, '');
   if (!id) throw new Error('bad jobId');
   let outPath = hdPathOf(folders, { ...names, id });
   let exists = usableCachedMovie(outPath);
-  if (exists && !(await isFilmThere(folders, { path: outPath, madeFor: [id] }))) {
+  if (exists && !(await isFilmThere(folders, { path: outPath, madeFor: [id], sources }))) {
     outPath = hdPathOf(folders, { ...names, id }, outPath);
     exists = false;
   }

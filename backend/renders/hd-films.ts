@@ -71,7 +71,7 @@ const renderHdFilm = async (
   const { path: film, made: bytes } = await publishFilm(folders, target, (work) =>
     encode(plan, inputs, work, onProgress),
   );
-  await noteHdFilm(folders, film);
+  await noteHdFilm(folders, film, Object.values(request.clipMap ?? {}));
   const xmlPath = await writeFilmTimeline(film, request);
   return { ok: true, outPath: film, bytes, xmlPath };
 };

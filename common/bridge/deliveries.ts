@@ -40,7 +40,8 @@ export const deliveryChannels = {
   'hd-output-path': request<
     (
       jobId: string,
-      metadata?: Pick<DeliveryMetadata, 'weddingDate' | 'projectName'>,
+      metadata?: Pick<DeliveryMetadata, 'weddingDate' | 'projectName'> &
+        Pick<WrittenFilm, 'sources'>,
     ) => HdOutputPath
   >().packing((jobId, metadata) => ({ ...metadata, jobId })),
   'export-draft-movie': request<(film: FilmCopyRequest) => FilmCopyResult>(),

@@ -3,8 +3,11 @@ import type { HdRenderRequest, HdRenderResult } from '../../../common/bridge/ren
 import { errorMessage } from '../../../common/coded-error.ts';
 import type { MadeFilm, MadeSong } from '../../../common/films/made-film.ts';
 import type { SelectedClipRow } from '../../../common/films/selected-clips.ts';
+import { notedFiles, type SourceFile, withNotes } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { projectOfJob } from '../jobs/project-of-job.ts';
+import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';
 
 /** The service's films, made again in HD from the originals on this computer: one at a time. */
 
@@ -30,11 +33,22 @@ export const useHdRender = create<HdRenderState>(() => IDLE);
 
 type Named = Partial<Pick<CloudJob, 'name' | 'settings'>>;
 
-/** Where a job's HD film lies, or will; the wedding's date makes its name. */
+/** The clips of a job's film, as its project knows them. */
+const clipsOf = (jobId: string, name = ''): SourceFile[] => {
+  const project = projectOfJob(useProjectsAndJobs.getState().projects, { jobId, name });
+  const { clips = {}, sources } = (!project?.type && project?.madeFilms?.[jobId]) || {};
+  return withNotes(Object.values(clips), notedFiles(sources));
+};
+
+/**
+ * Where a job's HD film lies, or will; the wedding's date makes its name. One of others' clips, which
+ * their user took for the film's own at first, is none.
+ */
 export const hdOutputFor = async (jobId: string, { name, settings }: Named) => {
   const { weddingDate } = settings ?? {};
+  const sources = clipsOf(jobId, name);
   const answer = await desktopBridge()
-    ?.hdOutputPath(jobId, { weddingDate, projectName: name })
+    ?.hdOutputPath(jobId, { weddingDate, projectName: name, sources })
     .catch(() => null);
   return answer?.ok ? answer : null;
 };
