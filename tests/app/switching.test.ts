@@ -68,16 +68,20 @@ test('two films that are made at the same time, and left for each other, keep wh
       ),
     films,
   );
+  await page.evaluate(() => localStorage.setItem('tovix.flags.reelsTemplates', '1'));
+  await page.reload();
   await control('hold', { work: 'jobs', progress: 50 });
   for (const id of ['proj_ada', 'proj_lia']) {
     await open(id);
     await button('Generate').click();
     await page.getByText('Understanding every moment…').waitFor();
   }
-  // Its header tells of the full movie alone.
-  await button('Full movie').click();
-  await page.locator('.background-run', { hasText: 'Making the highlights' }).click();
-  await page.getByText('Understanding every moment…').waitFor();
+  // The header there does not tell of it.
+  for (const product of ['Full movie', 'Reels']) {
+    await button(product).click();
+    await page.locator('.background-run', { hasText: 'Making the highlights' }).click();
+    await page.getByText('Understanding every moment…').waitFor();
+  }
   await control('release', { work: 'jobs' });
   // Left while its first round is rendered.
   await until(async () => (await savedFilm(page)).review, 'the review');

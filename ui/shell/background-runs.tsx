@@ -115,11 +115,17 @@ const MovieRun = ({ movie }: { movie: Movie }) => (
 
 /** Whoever reads "Ready" and closes Tovix ends the upload that nothing on screen tells of. */
 const RunsBehind = () => {
-  const isMovie = useProduct(({ mode }) => mode === 'full-movie');
+  const mode = useProduct((product) => product.mode);
   const flow = useOpenFilm((open) => open.flow);
   const movie = useOpenMovie((open) => open.movie);
-  if (isMovie) return movie && flow && <FilmRun flow={flow} />;
-  return movie && <MovieRun movie={movie} />;
+  // The header tells of it, also until the full movie is there.
+  const isFilmTold = mode === 'highlights' || (mode === 'full-movie' && !movie);
+  return (
+    <>
+      {flow && !isFilmTold && <FilmRun flow={flow} />}
+      {movie && mode !== 'full-movie' && <MovieRun movie={movie} />}
+    </>
+  );
 };
 
 export const BackgroundRuns = () => (
