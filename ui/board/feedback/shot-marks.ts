@@ -4,6 +4,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { sectionDisplayLabel } from '../../film/model/sections.ts';
 import type { ShotFeedbackJob, ShotFeedbackQueue } from '../../film/queues/shot-feedback-queue.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { isReplaced } from '../../media/replaced-files.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
 import { isMaintainer } from '../../service/maintainer.ts';
@@ -67,8 +68,9 @@ export const createShotMarks = ({ film, shown, keeper, queue }: Parts): ShotMark
       files: source.files,
       marks: marked.getState(),
     });
-    // A mark is taken back whatever other shots there are by now.
-    if (enabled && !pair) return;
+    const shots = pair ? [pair.bad, pair.good] : [];
+    // A mark is taken back whatever other shots there are by now, or another wedding's in their places.
+    if (enabled && (!pair || shots.some(({ file }) => isReplaced(file)))) return;
     const metadata = {
       feedbackKey,
       projectName: (weddingDate && weddingDateText(weddingDate)) || jobId || 'Local project',

@@ -10,6 +10,7 @@ import { makeNumberedClip, readNumbers } from '../../../tests/support/clips.ts';
 import { makeMedia, tone } from '../../../tests/support/media.ts';
 import { openBoard } from '../../../tests/support/open-board.ts';
 import { restoreFilm } from '../../film/record.ts';
+import { noteReplaced } from '../../media/replaced-files.ts';
 import { PREVIEW_FPS } from '../model/preview-entries.ts';
 
 const app = testApplication();
@@ -91,4 +92,30 @@ test('what plays before a film is rendered shows the same frames at the same tim
     return !near.some((other) => Math.abs(other - number) <= 2);
   });
   expect(strangers).toEqual([]);
+});
+
+test('another wedding’s clip in the place of a film’s own is black in what plays before it is rendered', async () => {
+  const other = '/day/A2.mp4';
+  const made: TimelinePreviewRequest[] = [];
+  vi.stubGlobal('window', {
+    ...{ addEventListener: () => {}, removeEventListener: () => {}, dispatchEvent: () => true },
+    desktopBridge: {
+      resolveMediaPaths: async (paths: string[]) =>
+        paths.map((path) => ({ path, exists: path !== other, isOther: path === other })),
+      pathToFileUrl: async (path: string) => path,
+      buildVeloranTimelinePreview: async (film: TimelinePreviewRequest) => {
+        made.push(film);
+        return { ok: true, path: '/preview.mp4' };
+      },
+    },
+  });
+  const { board, close } = openBoard({ drafts: [], generateState: 'done' });
+  const stop = board.story.follow();
+  await vi.waitFor(() => expect(board.story.state.getState().status).toBe('ready'));
+  stop();
+  close();
+  noteReplaced(new Set());
+  expect(made.map(({ entries }) => entries.map(({ path }) => path))).toEqual([
+    ['/day/A1.mp4', '', '/day/B1.mp4'],
+  ]);
 });

@@ -2,8 +2,11 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { filmSources } from '../../film/model/film-sources.ts';
 import { filmSongs } from '../../film/music-bed.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { findReplaced } from '../../media/offline-files.ts';
+import { isReplaced, replacedFiles } from '../../media/replaced-files.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { memoLast } from '../../shared/memo-last.ts';
@@ -77,13 +80,21 @@ export const createStory = ({ film, shown }: Parts): Story => {
     const { source } = shown.getState();
     const { slots, length } = readFilm();
     if (!slots.some(({ shot }) => shot)) return [];
-    const pathOf = ({ shot }: StorySlot) => (shot ? sourceOfRow(source, shot.rawRow).path : '');
+    const pathOf = ({ shot }: StorySlot) => {
+      const path = shot ? sourceOfRow(source, shot.rawRow).path : '';
+      // Black where another wedding's clip lies.
+      return isReplaced(path) ? '' : path;
+    };
     return previewEntries(slots, length, pathOf);
   };
 
   const build = async (entries: ReturnType<typeof entriesNow>, still: () => boolean) => {
     const bridge = desktopBridge();
     try {
+      const paths = entries.flatMap(({ path }) => path || []);
+      await findReplaced(filmSources(film.getState(), paths));
+      // Without those it is another film by now.
+      if (!still()) return;
       const made = await bridge?.buildVeloranTimelinePreview({
         entries,
         width: 960,
@@ -119,9 +130,9 @@ export const createStory = ({ film, shown }: Parts): Story => {
         timer = setTimeout(() => void build(entries, still), PAUSE_MS);
       };
       look();
-      const stop = shown.subscribe(look);
+      const stops = [shown.subscribe(look), replacedFiles.subscribe(look)];
       return () => {
-        stop();
+        for (const stop of stops) stop();
         clearTimeout(timer);
         runs.drop();
       };

@@ -4,6 +4,7 @@ import type { ScriptClip } from '../../../common/films/script.ts';
 import { createMemory } from '../../../common/memory.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
+import { isReplaced } from '../../media/replaced-files.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { pause } from '../../shared/pause.ts';
 import { clipRanges, clipSpeechDuration } from '../model/clips.ts';
@@ -86,6 +87,8 @@ export const createPlaying = (): Playing => {
     const ranges = clipRanges(clip);
     const key = previewKey({ path: file, audioPath: audioFile, ...clip });
     return previews(key, async () => {
+      // It would be made of another wedding's clip.
+      if ([file, audioFile ?? ''].some(isReplaced)) throw new Error(CLIP_UNAVAILABLE);
       const path = await desktopBridge()?.documentaryPreview({ file, audioFile, ranges });
       const url = path && (await resolveMediaUrl(path));
       if (!url) throw new Error(CLIP_UNAVAILABLE);

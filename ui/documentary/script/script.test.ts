@@ -4,6 +4,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { spokenFile, spokenMap } from '../../../tests/support/spoken-film.ts';
 import { followFiles } from '../../film/model/moved-files.ts';
+import { noteReplaced } from '../../media/replaced-files.ts';
 import type { DocumentarySpeechResult } from '../model/excerpts.ts';
 import { toggleSoundType } from '../model/sound-types.ts';
 import { isWordIn } from '../model/words.ts';
@@ -338,6 +339,16 @@ test('a sentence that the script holds or held is not listed again when a record
   const [removed] = again.script.lists.getState().selected;
   if (removed) actions.sendBack(again.script, removed);
   expect(again.listed().toSorted()).toEqual([...before.slice(1), 'He cried.'].toSorted());
+});
+
+test('no speech is heard from another wedding’s clip that took the place of its own', async () => {
+  const { script, clip } = await open();
+  noteReplaced(new Set([clip(0).path]));
+  actions.togglePlaying(script, clip(0));
+  await settle();
+  noteReplaced(new Set());
+  const { clip: heard, notice } = script.playing.state.getState();
+  expect([heard, notice]).toEqual([null, 'Clip unavailable.']);
 });
 
 test('of two clips that are played quickly the second is heard', async () => {
