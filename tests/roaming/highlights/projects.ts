@@ -102,11 +102,11 @@ const makeAnew = async (
   const earlier = { ...structuredClone(open), shown, touched, made };
   // Who leaves by a quit comes back to another page.
   const shortage = () => desk.page.locator('.mp-capacity');
+  const chosen = await chosenSpeeches(world);
   await showStep(world, 'Tag');
   await cards(world).first().waitFor();
   const goOn = desk.page.locator('.mp-palette-generate');
   const isCurrent = (await goOn.innerText()) === BACK;
-  const chosen = await chosenSpeeches(world);
   const changed = await change(world, chance);
   const name = await goOn.innerText();
   await goOn.click();
@@ -168,8 +168,8 @@ const makeAnew = async (
     const { plan } = drafts.at(-1)?.documentary ?? {};
     if (made.isSettled && plan && earlier.shown.recorders)
       earlier.shown.recorders = plan.recorders?.map((path) => basename(path)) ?? [];
-    // The tags, too, unless there were others already.
-    if (isCurrent)
+    // The tags, too, unless there were others already, or sections that no round has.
+    if (isCurrent && made.isSettled)
       Object.assign(earlier, { shown: { ...earlier.shown, tags }, touched: open.touched });
     for (const id of added) world.films.push({ ...earlier, id });
     if (added.length === 0) world.atService.push(earlier);
