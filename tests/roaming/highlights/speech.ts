@@ -1,10 +1,10 @@
 import { strict as assert } from 'node:assert';
 import { renameSync } from 'node:fs';
 import { join } from 'node:path';
-import { isDeepStrictEqual } from 'node:util';
 import type { Locator, Page } from 'playwright-core';
 import type { Action, Chance } from '../engine.ts';
 import { readMarks } from '../marked-songs.ts';
+import { expectSoon } from '../projects/works.ts';
 import { canGenerate, generate, inRounds } from './board.ts';
 import {
   BACK,
@@ -167,6 +167,8 @@ export const speechActions: Action<Known>[] = [
     isPossible: async (world) => (await isSpoken(world)) && (await canGenerate(world)),
     act: async (world, chance) => {
       const { desk, open } = world;
+      // What was written since then would be gone with the round that has it.
+      if (open.rewritten?.includes(await shownRound(world))) await generate(world);
       const round = await inRounds(world, (rounds) =>
         rounds.and(desk.page.locator('[aria-pressed=true]')).locator('b').innerText(),
       );
@@ -176,8 +178,7 @@ export const speechActions: Action<Known>[] = [
       const made = await generate(world);
       const way = chance.of<Way>(['its row', 'Ctrl+Z']);
       await goBackTo(world, round, way);
-      const isBack = async () => isDeepStrictEqual(await speechesOnBoard(world), before);
-      await desk.until(isBack, `the speeches of ${round}`);
+      await expectSoon(desk, () => speechesOnBoard(world), before, `The speeches of ${round}`);
       await shots(world).first().click();
       const next = await generate(world);
       const isHeardAgain = await isRecorderHeard(world);
