@@ -123,7 +123,7 @@ export const followView = ({ changes, camera, disk, shown }: Parts): (() => void
     sizes = clusterSizes(shown.getState());
     if (deepEqual(sizes, before)) return;
     const arrange = (arranged: BoardView): BoardView => {
-      const positions = keepInRows(arranged.positions, before, sizes);
+      const positions = keepInRows(arranged, before, sizes);
       return positions === arranged.positions ? arranged : { ...arranged, positions };
     };
     changes.arrange(arrange, { undoable: false });

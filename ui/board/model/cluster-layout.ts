@@ -69,11 +69,21 @@ export const allOpenLayout = (clusters: ClusterSize[]): Places => {
   return places;
 };
 
-/** Sections that lie in their rows as they were opened stay in rows when they get more tiles. */
-export const keepInRows = (places: Places, before: ClusterSize[], now: ClusterSize[]): Places => {
+/**
+ * Open sections stay in their rows when others come or go, or one gets more tiles. A section that went leaves
+ * no place behind: another one lies there when an earlier round brings it back.
+ */
+export const keepInRows = (
+  { positions, collapsed }: { positions: Places; collapsed: string[] },
+  before: ClusterSize[],
+  now: ClusterSize[],
+): Places => {
   const rows = Object.entries(allOpenLayout(before));
-  const areInRows = rows.every(([id, { x, y }]) => places[id]?.x === x && places[id]?.y === y);
-  return rows.length > 1 && areInRows ? { ...places, ...allOpenLayout(now) } : places;
+  // A closed one that is alone lies where it would as an open one.
+  const areInRows = rows.every(
+    ([id, { x, y }]) => positions[id]?.x === x && positions[id]?.y === y && !collapsed.includes(id),
+  );
+  return rows.length > 0 && areInRows ? allOpenLayout(now) : positions;
 };
 
 /** An open section's film begins this far below its top; alone it hangs below the row of bars. */

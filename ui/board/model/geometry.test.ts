@@ -32,10 +32,18 @@ test('open sections lie in rows of three, each as high as its tallest', () => {
 test('sections in rows make room for one that grows, unless somebody arranged them', () => {
   const sized = (...counts: number[]) => counts.map((count, at) => ({ id: `s${at}`, count }));
   const [before, now] = [sized(7, 7, 7, 7), sized(7, 15, 7, 7, 3)];
-  const rows = allOpenLayout(before);
-  expect(keepInRows(rows, before, now)).toEqual(allOpenLayout(now));
-  const arranged = { ...rows, s3: { x: 20, y: 300 } };
-  expect(keepInRows(arranged, before, now)).toBe(arranged);
+  const positions = allOpenLayout(before);
+  expect(keepInRows({ positions, collapsed: [] }, before, now)).toEqual(allOpenLayout(now));
+  const arranged = { positions: { ...positions, s3: { x: 20, y: 300 } }, collapsed: [] };
+  expect(keepInRows(arranged, before, now)).toBe(arranged.positions);
+});
+
+test('a section that comes back with an earlier round lies beside the one that took its place', () => {
+  const both = ['preparation', 'party'].map((id) => ({ id, count: 3 }));
+  const alone = both.slice(1);
+  const collapsed: string[] = [];
+  const positions = keepInRows({ positions: allOpenLayout(both), collapsed }, both, alone);
+  expect(keepInRows({ positions, collapsed }, alone, both)).toEqual(allOpenLayout(both));
 });
 
 test('what lies under the pointer stays there, also at the ends of the zoom', () => {
