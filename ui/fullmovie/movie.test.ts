@@ -114,6 +114,29 @@ test('a movie is saved once something was put into it, and again until it is', a
   expect(again.record.getState().chapters).toEqual(movie.record.getState().chapters);
 });
 
+test.each([
+  ['its drive is away', {}, {}],
+  ['another wedding’s files lie there', { '/1.mp4': Date.UTC(2026, 7, 8, 12) }, { isOther: true }],
+])('a movie keeps the day of its wedding while %s', async (_case, times, found) => {
+  Object.assign(window.desktopBridge ?? {}, {
+    getCaptureTimes: async () => times,
+    resolveMediaPaths: async (paths: string[]) =>
+      paths.map((path) => ({ path, exists: false, ...found })),
+  });
+  const known = { id: 'movie', type: 'zaze' as const, weddingDate: '2026-06-20', zaze: {} };
+  useProjectsAndJobs.setState({ projects: [known] });
+  const cameras = [{ id: 'a', name: 'A', role: 'primary' as const, files: ['/1.mp4'] }];
+  const initial = { cameras, sources: { '/1.mp4': { bytes: 1 } } };
+  const movie = createMovie({ projectId: 'movie', initial, storage, getUserId: () => 'usr_1' });
+  const saving = movie.save();
+  await vi.advanceTimersByTimeAsync(1000);
+  await saving;
+  expect(saved.at(-1)).toMatchObject({
+    name: '20.06.2026 — Full movie',
+    weddingDate: '2026-06-20',
+  });
+});
+
 test('a movie that an earlier version stored opens whole, and is stored with the names it had', async () => {
   const cameras = [{ id: 'a', name: 'Camera A', role: 'primary' as const, files: ['/dance.mp4'] }];
   const dance = { cameras, audioFile: '/dance.wav', hdOutPath: '/Party.mp4' };

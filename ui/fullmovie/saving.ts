@@ -1,10 +1,12 @@
 import type { StoreApi } from 'zustand/vanilla';
+import type { SourceFile } from '../../common/media/source.ts';
 import type { FullMovieProject, FullMovieState } from '../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { type StoredMovie, writeMovie } from '../../common/projects/stored-movie.ts';
 import { savedAfter } from '../../common/projects/times.ts';
 import { desktopBridge } from '../bridge.ts';
 import type { Account } from '../film/place.ts';
+import { findReplaced } from '../media/offline-files.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../projects/library/wedding-date.ts';
 import { inTime } from '../shared/in-time.ts';
@@ -14,6 +16,7 @@ import { isBegun } from './model/begun.ts';
 import { areChanged } from './model/chapter-cut.ts';
 import { type Ceremony, type MovieRecord, storeMovie } from './model/movie-record.ts';
 import { createMovieCopy } from './movie-copy.ts';
+import { sourcesIn } from './sources.ts';
 
 /** The project is written whole: what a movie's chapters tell while they open is one change. */
 const LOOK_MS = 500;
@@ -56,9 +59,15 @@ export const givenName = (projectId: string): string | null => {
   return name && !/^([\d.]+ — )?Full movie$/.test(name) ? name : null;
 };
 
-const captureTimes = async (paths: string[]): Promise<Record<string, number | null>> => {
-  const times = desktopBridge()?.getCaptureTimes(paths, { fallbackToModified: false });
-  return (await inTime(Promise.resolve(times), TIMES_LIMIT_MS).catch(() => null)) ?? {};
+/** Those of another wedding's files, which lie in the places of the movie's own, tell nothing of its day. */
+const captureTimes = async (files: SourceFile[]): Promise<Record<string, number | null>> => {
+  const paths = files.map(({ path }) => path);
+  const look = desktopBridge()?.getCaptureTimes(paths, { fallbackToModified: false });
+  const [times, others] = await Promise.all([
+    inTime(Promise.resolve(look), TIMES_LIMIT_MS).catch(() => null),
+    findReplaced(files, TIMES_LIMIT_MS),
+  ]);
+  return Object.fromEntries(Object.entries(times ?? {}).filter(([path]) => !others.has(path)));
 };
 
 /** What its user put together is lost otherwise until the ceremony is cut. */
@@ -99,9 +108,11 @@ export const createMovieSaving = (parts: SavingParts): MovieSaving => {
   const weddingDate = async (): Promise<string | null> => {
     const { ceremony, chapters } = record.getState();
     const files = ceremony.cameras.flatMap((camera) => camera.files);
-    const times = await timesOf(JSON.stringify(files));
+    const times = await timesOf(JSON.stringify(sourcesIn(record.getState(), files)));
     const dated = chapters.find(({ flow }) => flow?.weddingDate);
-    return guessWeddingDate(files, times) ?? dated?.flow?.weddingDate ?? null;
+    const told = guessWeddingDate(files, times) ?? dated?.flow?.weddingDate;
+    // Its drive may be away since.
+    return told ?? listed(projectId)?.weddingDate ?? null;
   };
 
   const stored = (extra: SaveExtra = {}): StoredMovie => {
