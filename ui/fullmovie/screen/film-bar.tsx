@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { SourceFile } from '../../../common/media/source.ts';
 import { Button } from '../../kit/controls.tsx';
@@ -34,18 +34,20 @@ interface LineProps {
   message: string;
   /** While there is nothing to say. */
   usual?: string;
-  children?: ReactNode;
 }
 
 /** A failure must not look like the line that is there when all is well. */
-const Line = ({ message, usual = '', children }: LineProps) => {
+const Line = ({ message, usual = '' }: LineProps) => {
   const notice = useStore(useMovie().screen, (state) => state.notice);
   const line = notice || message || usual;
   const isAsking = line === message && message !== '' && message !== CANCELLED;
   return (
-    <p role="status" title={line} data-asking={isAsking}>
-      {line} {children}
-    </p>
+    <div className="hm-line">
+      <p role="status" title={line} data-asking={isAsking}>
+        {line}
+      </p>
+      <Relink />
+    </div>
   );
 };
 
@@ -71,7 +73,6 @@ const FinishedFilm = ({ film, count, message }: FinishedProps) => {
         <h2>Full movie is ready</h2>
         <Line message={message} usual={phase === 'run' && isOlder ? OLDER : chapters} />
       </div>
-      <Relink />
       {/* Left of the two buttons, which stay where they are. */}
       {phase === 'run' && <CancelExport film={film} />}
       <EditorMenu
@@ -103,7 +104,6 @@ const ExportBeside = ({ film, message }: Pick<FinishedProps, 'film' | 'message'>
         <h2>Exporting the full movie {pct}%</h2>
         <Line message={message} usual={OLDER} />
       </div>
-      <Relink />
       <CancelExport film={film} />
     </>
   );
@@ -159,13 +159,7 @@ export const FilmBar = () => {
         <FinishedFilm film={film} count={count} message={shown} />
       ) : (
         <>
-          {isExporting ? (
-            <ExportBeside film={film} message={shown} />
-          ) : (
-            <Line message={shown}>
-              <Relink />
-            </Line>
-          )}
+          {isExporting ? <ExportBeside film={film} message={shown} /> : <Line message={shown} />}
           <Button
             kind="primary"
             size="large"
