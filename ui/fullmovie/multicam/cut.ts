@@ -144,6 +144,8 @@ export const createCut = (host: CutHost): Cut => {
     const job = useProjectsAndJobs.getState().jobs.find((listed) => listed.jobId === jobId);
     if (!job || (phase === 'setup' && result)) return;
     if (job.status === 'cancelled') {
+      // An upload that failed has cancelled it, and says why.
+      if (phase === 'error') return;
       running?.cancel({ origin: 'job_list' });
       running = null;
       toSetup();

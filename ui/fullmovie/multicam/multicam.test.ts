@@ -604,6 +604,22 @@ test.each<[string, (making: Multicam['making']) => unknown, object]>([
   },
 );
 
+test('an upload that failed says why, also once the service lists its job as cancelled', async () => {
+  const { multicam, cut, page } = openMulticam(LONG, READY, {
+    makeProxy: async () => ({ ok: false, code: 'source_unreadable', error: 'No such file' }),
+  });
+  let isListed = false;
+  page.answers = async ({ path }) => {
+    if (!path.endsWith('/cancel')) return;
+    await new Promise((soon) => setTimeout(soon));
+    list({ status: 'cancelled' });
+    isListed = true;
+  };
+  await multicam.setup.generate();
+  await vi.waitUntil(() => isListed);
+  expect(cut()).toMatchObject({ phase: 'error', error: 'Unable to read the source files' });
+});
+
 test('recorders that are joined keep their chapter busy, and are given up with it', async () => {
   const joins: string[] = [];
   let answer = (_reply: { ok: false; error: string }) => {};

@@ -204,7 +204,8 @@ export const uploadAndQueueWedding = async (wedding: WeddingUpload): Promise<str
   } catch (error) {
     ended = true;
     if (isAbort(error)) throw error;
-    await cancelCloudJob(jobId, {
+    // Why it failed is told at once: a list that has the job as cancelled would come before.
+    void cancelCloudJob(jobId, {
       origin: 'upload_error',
       reasonCode: 'ceremony_upload_failed',
       errorCode: failureCode(error),
