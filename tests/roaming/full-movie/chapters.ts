@@ -434,7 +434,9 @@ export const chapterActions: Action<Known>[] = [
       (await world.desk.button('Generate full movie').isVisible()) &&
       (await pills(world)).every((pill) => pill === 'Done' || pill === 'Ready'),
     act: async (world, chance) => {
-      await generate(world, chance.below(2) === 0);
+      const isPatient = chance.below(2) === 0;
+      // A cut that was interrupted is begun again, and gets no further before somebody ends it.
+      await generate(world, isPatient && !openOf(world).cutting);
       return `${openOf(world).name}: generated what was missing`;
     },
   },

@@ -324,7 +324,7 @@ export const filmActions: Action<Known>[] = [
   },
   {
     name: 'Rename the footage’s folder and find it again',
-    often: 0.25,
+    often: 0.5,
     isPossible: async (world) =>
       ceremonyOf(openOf(world)) !== undefined && (await canExportNow(world)),
     act: async (world, chance) => {

@@ -8,23 +8,27 @@ import { comeBack, isOnScreen, look, openOf, pills } from './page.ts';
 
 const dockOf = ({ desk }: World) => desk.page.getByRole('complementary', { name: 'Chapters' });
 export const tilesOf = (world: World) => dockOf(world).locator('.vel-dockround');
-export const monitorOf = ({ desk }: World) => desk.page.locator('.vel-boardviewerbody');
+/** The highlights, which stay behind the movie, have one as well. */
+const viewerOf = ({ desk }: World) =>
+  desk.page.locator('.vel-boardviewer').filter({ visible: true });
+export const monitorOf = (world: World) => viewerOf(world).locator('.vel-boardviewerbody');
+export const footOf = (world: World) => viewerOf(world).locator('.vel-viewerfoot');
 
-const secondsSeen = async ({ desk }: World): Promise<number> => {
-  const [minutes = 0, seconds = 0] = (await desk.page.locator('.vel-viewerfoot time').innerText())
+const secondsSeen = async (world: World): Promise<number> => {
+  const [minutes = 0, seconds = 0] = (await footOf(world).locator('time').innerText())
     .split(':')
     .map(Number.parseFloat);
   return minutes * 60 + seconds;
 };
 
 const watch = async (world: World, place: number): Promise<void> => {
-  const { page, until } = world.desk;
+  const { until } = world.desk;
   const tile = tilesOf(world).nth(place);
   await comeBack(world);
   await tile.click();
   // It was open with this chapter.
   if (!(await monitorOf(world).isVisible())) await tile.click();
-  await page.locator('.vel-viewerfoot').getByRole('button', { name: 'Play' }).click();
+  await footOf(world).getByRole('button', { name: 'Play' }).click();
   await until(async () => (await secondsSeen(world)) > 0, 'a chapter to play');
 };
 
@@ -68,7 +72,7 @@ export const monitorActions: Action<Known>[] = [
       const place = movie.chapters.findIndex(({ name }) => name === ceremonyOf(movie)?.name);
       deliver(world);
       await watch(world, place);
-      const film = () => page.locator('video.film-video').getAttribute('src');
+      const film = () => monitorOf(world).locator('video.film-video').getAttribute('src');
       const [seconds, before] = [await secondsSeen(world), await film()];
       await page.getByRole('button', { name: 'EXPORT', exact: true }).click();
       await until(async () => (await film()) !== before, 'the ceremony in full quality');

@@ -17,7 +17,7 @@ import {
   line,
   WELL,
 } from './films.ts';
-import { closeMonitor, monitorOf, tilesOf } from './monitor.ts';
+import { closeMonitor, footOf, monitorOf, tilesOf } from './monitor.ts';
 import type { Known, World } from './movies.ts';
 import { bar, cards, chooseFromDrive, comeBack, look, openMovie, openOf, setOpen } from './page.ts';
 import { CLIPS_OF_COUPLE, fileOfClip } from './recordings.ts';
@@ -70,6 +70,26 @@ const openInEditor = async (world: World, editor: string): Promise<void> => {
 
 type Look = (world: World, chance: Chance) => Promise<string>;
 
+const watchMonitor: Look = async (world, { below }) => {
+  const place = below(await tilesOf(world).count());
+  const tile = tilesOf(world).nth(place);
+  await tile.click();
+  const monitor = monitorOf(world);
+  if (!(await monitor.isVisible())) await tile.click();
+  await monitor.waitFor();
+  const { name = '' } = (await look(world))[place] ?? {};
+  await assertOwnPicture(world, monitor, `The monitor with ${name}`);
+  const play = footOf(world).getByRole('button', { name: 'Play' });
+  await play.click();
+  const pause = footOf(world).getByRole('button', { name: 'Pause' });
+  const refusal = monitor.getByRole('status');
+  await pause.or(refusal).first().waitFor();
+  await assertOwnPicture(world, monitor, `The monitor that plays ${name}`);
+  const said = (await refusal.isVisible()) ? await refusal.innerText() : 'it played';
+  await closeMonitor(world);
+  return `the monitor with ${name}: ${said}`;
+};
+
 /** Each may be done, or be refused for want of the couple's own files. */
 const LOOKS: Look[] = [
   async (world, { below }) => {
@@ -98,26 +118,7 @@ const LOOKS: Look[] = [
     );
     return `no timeline: ${await line(world)}`;
   },
-  async (world, { below }) => {
-    const { desk } = world;
-    const place = below(await tilesOf(world).count());
-    const tile = tilesOf(world).nth(place);
-    await tile.click();
-    const monitor = monitorOf(world);
-    if (!(await monitor.isVisible())) await tile.click();
-    await monitor.waitFor();
-    const { name = '' } = (await look(world))[place] ?? {};
-    await assertOwnPicture(world, monitor, `The monitor with ${name}`);
-    const play = desk.page.locator('.vel-viewerfoot').getByRole('button', { name: 'Play' });
-    await play.click();
-    const pause = desk.page.locator('.vel-viewerfoot').getByRole('button', { name: 'Pause' });
-    const refusal = monitor.getByRole('status');
-    await pause.or(refusal).first().waitFor();
-    await assertOwnPicture(world, monitor, `The monitor that plays ${name}`);
-    const said = (await refusal.isVisible()) ? await refusal.innerText() : 'it played';
-    await closeMonitor(world);
-    return `the monitor with ${name}: ${said}`;
-  },
+  watchMonitor,
   async (world, { below }) => {
     const places = await cards(world).count();
     for (let index = 0; index < places; index++)
@@ -171,7 +172,7 @@ const exportOwn = async (world: World): Promise<void> => {
 
 const swapAction = (isClosed: boolean): Action<Known> => ({
   name: `Two couples’ folders change places while Tovix is ${isClosed ? 'closed' : 'open'}`,
-  often: 0.25,
+  often: 0.5,
   isPossible: canSwap,
   act: async (world, chance) => {
     const movie = openOf(world);
@@ -193,7 +194,7 @@ const insist: Action<Known> = {
   name: 'Take the other couple’s files all the same, and put that right',
   often: 0.25,
   isPossible: canSwap,
-  act: async (world, { below }) => {
+  act: async (world, chance) => {
     const { desk, movies } = world;
     const movie = openOf(world);
     const other = movies.find(({ id }) => id !== movie.id)?.folder ?? '';
@@ -227,13 +228,14 @@ const insist: Action<Known> = {
     await lookIn(world, folder);
     await isNotAskedFor(world);
     renameSync(aside, join(desk.drive, other));
+    const seen = await watchMonitor(world, chance);
     // Where it still lies, the wrong film is not what the movie shows any more.
-    if (below(2) === 0) deliver(world, { withCeremonies: false });
+    if (chance.below(2) === 0) deliver(world, { withCeremonies: false });
     const chapters = chaptersOf(movie);
     const film = await beginExport(world);
     await desk.until(() => existsSync(film), `the film of ${movie.name}`);
     await assertFilm(film, world, { movie, chapters });
-    return `${movie.name}: had the other couple’s files in its film, and then its own again`;
+    return `${movie.name}: had the other couple’s files in its film, and then its own again (${seen})`;
   },
 };
 

@@ -1,11 +1,12 @@
 import { strict as assert } from 'node:assert';
 import { join } from 'node:path';
 import { savedFilm } from '../../support/open-film.ts';
-import type { Action } from '../engine.ts';
+import type { Action, Chance } from '../engine.ts';
 import { openFilmByRow } from '../film-rows.ts';
+import { openMenu, rows, showRows } from '../projects/works.ts';
 import { expectSameFilm, seeFilm } from '../seen-film.ts';
 import { seeOutro } from './earlier-outros.ts';
-import type { Known, World } from './movies.ts';
+import type { EarlierOutro, Known, World } from './movies.ts';
 import { canExport, generate, isOnScreen, openMovie, openOf, setOpen } from './page.ts';
 import { SONGS } from './recordings.ts';
 import { isFree, outroOf, pill, renewOutro } from './remaking.ts';
@@ -18,11 +19,35 @@ const isFinished = async (world: World): Promise<boolean> =>
   outroOf(world) !== undefined &&
   (await canExport(world));
 
-/** The newest round of the highlights film that is open, if it is that of the job. */
-const roundOf = async ({ desk }: World, job: string): Promise<string | undefined> => {
+/** The newest round of the highlights film that is open, if it is one of those. */
+const openOneOf = async ({ desk }: World, films: EarlierOutro[]) => {
   const { cloudJobId, drafts = [] } = await savedFilm(desk.page);
+  const film = films.find(({ job }) => job === cloudJobId);
+  const round = drafts.at(-1)?.moviePath;
   const isShown = await desk.button('GENERATE').isVisible();
-  return isShown && cloudJobId === job ? drafts.at(-1)?.moviePath : undefined;
+  return isShown && film && round ? { film, round } : null;
+};
+
+/** Each opens one of the films, and answers which it may be. */
+const WAYS: Record<
+  string,
+  (world: World, films: EarlierOutro[], chance: Chance) => Promise<EarlierOutro[]>
+> = {
+  'the CRM': async ({ desk }, films, { of }) => {
+    const film = of(films);
+    await openFilmByRow(desk, film.job, 'CRM');
+    return [film];
+  },
+  // There each is a project of its own.
+  Projects: async (world, films, { below }) => {
+    const { desk } = world;
+    await showRows(desk, 'highlights');
+    const own = rows(desk).filter({ hasText: `${openOf(world).name} · Earlier` });
+    const areListed = async () => (await own.count()) === films.length;
+    await desk.until(areListed, `${films.length} earlier films of ${openOf(world).name}`);
+    await openMenu(desk, own.nth(below(films.length)), 'Edit project');
+    return films;
+  },
 };
 
 export const outroActions: Action<Known>[] = [
@@ -47,37 +72,40 @@ export const outroActions: Action<Known>[] = [
       return `${movie.name}: made ${name} again with ${song}`;
     },
   },
-  {
-    name: 'Open an earlier film of the outro from the CRM',
-    isPossible: async (world) => openOf(world).earlier.length > 0 && (await isFinished(world)),
-    act: async (world, { of }) => {
-      const { desk } = world;
-      const movie = openOf(world);
-      const name = outroOf(world) ?? '';
-      const newest = await seeOutro(world, name);
-      const { job, seen } = of(movie.earlier);
-      if (job === newest.job) return `${movie.name}: has no earlier ${name}`;
-      await openFilmByRow(desk, job, 'CRM');
-      const findRound = async () => (await roundOf(world, job)) ?? (await isOnScreen(world));
-      const round = await desk.until(findRound, `the earlier ${name}`);
-      if (typeof round === 'string')
-        expectSameFilm(
-          await seeFilm(round),
-          seen,
-          `The earlier ${name} is another film than was made`,
+  ...Object.entries(WAYS).map(
+    ([list, openOne]): Action<Known> => ({
+      name: `Open an earlier film of the outro from ${list}`,
+      isPossible: async (world) => openOf(world).earlier.length > 0 && (await isFinished(world)),
+      act: async (world, chance) => {
+        const { desk } = world;
+        const movie = openOf(world);
+        const name = outroOf(world) ?? '';
+        const newest = await seeOutro(world, name);
+        const earlier = movie.earlier.filter(({ job }) => job !== newest.job);
+        if (earlier.length === 0) return `${movie.name}: has no earlier ${name}`;
+        const asked = await openOne(world, earlier, chance);
+        const findFilm = async () =>
+          (await openOneOf(world, asked)) ?? ((await isOnScreen(world)) ? 'the movie' : null);
+        const opened = await desk.until(findFilm, `the earlier ${name}`);
+        if (opened !== 'the movie')
+          expectSameFilm(
+            await seeFilm(opened.round),
+            opened.film.seen,
+            `The earlier ${name} is another film than was made`,
+          );
+        // What is on the disk.
+        await desk.page.reload();
+        await openMovie(world, movie);
+        await desk.until(() => canExport(world), 'the finished movie');
+        const now = await seeOutro(world, name);
+        expectSameFilm(now.seen, newest.seen, `${movie.name} has lost the newest film of ${name}`);
+        assert.notEqual(
+          opened,
+          'the movie',
+          `The earlier ${name} does not open as a film of its own`,
         );
-      // What is on the disk.
-      await desk.page.reload();
-      await openMovie(world, movie);
-      await desk.until(() => canExport(world), 'the finished movie');
-      const now = await seeOutro(world, name);
-      expectSameFilm(now.seen, newest.seen, `${movie.name} has lost the newest film of ${name}`);
-      assert.equal(
-        typeof round,
-        'string',
-        `The earlier ${name} does not open as a film of its own`,
-      );
-      return `${movie.name}: looked at an earlier ${name}`;
-    },
-  },
+        return `${movie.name}: looked at an earlier ${name}, found in ${list}`;
+      },
+    }),
+  ),
 ];

@@ -62,11 +62,21 @@ const takeOut = async (world: World, card: Locator, name: string): Promise<numbe
   const movie = openOf(world);
   const clip = movie.colours[name]?.pop() ?? -1;
   const own = clipIn(card, world, join(movie.folder, fileOfClip(clip)));
-  const remove = async () => {
+  const tryToRemove = async (): Promise<boolean> => {
     // At the page's end a notice or the chapter's own line may lie over it.
     await own.evaluate((clip) => clip.scrollIntoView({ block: 'center' }));
     await own.hover();
-    await own.getByTitle('Remove clip').click();
+    // What opens above it takes it away from under the pointer, and its button goes.
+    return own
+      .getByTitle('Remove clip')
+      .click({ timeout: 2000 })
+      .then(
+        () => true,
+        () => false,
+      );
+  };
+  const remove = async () => {
+    await world.desk.until(tryToRemove, 'the button that removes a clip');
     await own.waitFor({ state: 'detached' });
   };
   await remove();
