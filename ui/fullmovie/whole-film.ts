@@ -7,16 +7,14 @@ import { TIMELINE_KIND } from '../../common/films/chapter-kinds.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
-import { addToast, type NewToast } from '../kit/toasts.tsx';
+import { addToast } from '../kit/toasts.tsx';
 import { LONGEST_LOOK_MS } from '../media/files-online.ts';
 import { whileAnyAway, whileAway } from '../media/while-away.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
 import { whileSilent } from '../service/request-while-heard.ts';
-import { whenBack } from '../service/when-back.ts';
 import { fileManager } from '../shared/file-manager.ts';
 import { inTime } from '../shared/in-time.ts';
 import { createRuns } from '../shared/latest-run.ts';
-import { ofCouple } from './couple-of-movie.ts';
 import { markExport, unmarkExport } from './export-mark.ts';
 import {
   assertOwnOriginals,
@@ -34,6 +32,7 @@ import type { ChapterEditor } from './model/hand-over.ts';
 import type { Movie, MovieScreen } from './movie.ts';
 import { filesOfCut, filesOfPlan, findCutJob, loadCutPlan, UNHEARD } from './multicam/cut-plan.ts';
 import { sourcesIn } from './sources.ts';
+import { type TellOwner, tellOwnerOf } from './tell-owner.ts';
 import { tellIfTimelineWaits } from './timeline-waits.ts';
 
 interface State {
@@ -64,6 +63,8 @@ export const OLDER = 'The export has the chapters as they were when it began.';
 
 export const CANCELLED = 'Export cancelled';
 
+const THE_FILM = 'The full movie';
+
 const DRIVE_BACK = 'The drive is back. Export again.';
 
 const NOT_EXPORTED = 'The export did not finish.';
@@ -80,7 +81,6 @@ const createExport = (screen: StoreApi<MovieScreen>) => ({
   })),
   /** Whose it is: it goes on while they have signed out, and another account's movies are listed. */
   owner: null as string | null,
-  couple: '',
   /** Its films, as text. */
   films: '',
   /** Those of the movie, as it is open by now, or as it was left. */
@@ -206,20 +206,8 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     return { ...plan, name, kind: TIMELINE_KIND.multicam };
   };
 
-  const noteOwner = (): void => {
-    own.owner = movie.account.getUserId();
-    own.couple = ofCouple(movie.projectId);
-  };
-
-  const tellOwner = (what: string, toast: Omit<NewToast, 'message'>): void => {
-    const message = `The full movie${ofCouple(movie.projectId) || own.couple} ${what}`;
-    whenBack(own.owner, movie.account.getUserId, () =>
-      addToast({ message, durationMs: Infinity, ...toast }),
-    );
-  };
-
-  const tellIfUnseen = (failure: string): void => {
-    if (!own.isSeen()) tellOwner(failure, { type: 'error' });
+  const tellIfUnseen = (tellOwner: TellOwner, failure: string): void => {
+    if (!own.isSeen()) tellOwner(THE_FILM, failure);
   };
 
   return {
@@ -232,7 +220,8 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (state.getState().phase === 'run') return;
       }
       const still = runs.begin();
-      noteOwner();
+      const tellOwner = tellOwnerOf(movie);
+      own.owner = movie.account.getUserId();
       own.work = new AbortController();
       const { signal } = own.work;
       movieExports.setState({ [movie.projectId]: own });
@@ -284,7 +273,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         else state.setState({ phase: 'idle', pct: 0 });
         if (isCurrent && own.isSeen()) return;
         // Nothing on screen leads to the film: chapters were changed meanwhile, or it is another's.
-        tellOwner(['is exported.', ...(isCurrent ? [] : [OLDER])].join(' '), {
+        tellOwner(THE_FILM, ['is exported.', ...(isCurrent ? [] : [OLDER])].join(' '), {
           action: { label: `Show in ${fileManager()}`, onClick: () => revealInFolder(file) },
         });
       } catch (error) {
@@ -302,7 +291,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
             files: known(needed),
             ...whileTold(message, DRIVE_BACK),
           });
-        tellIfUnseen(`was not exported: ${message}`);
+        tellIfUnseen(tellOwner, `was not exported: ${message}`);
       } finally {
         stopHearing?.();
         void holding.release();
@@ -325,7 +314,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     openEditor: async (editor) => {
       if (state.getState().isBuildingTimeline) return;
       const still = timelines.begin();
-      noteOwner();
+      const tellOwner = tellOwnerOf(movie);
       const key = crypto.randomUUID();
       timelineKey = key;
       screen.setState({ message: '' });
@@ -367,7 +356,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         screen.setState({ message });
         if (message === UNHEARD) whileSilent(whileTold(message));
         else void whileAnyAway({ error: message, files: known(needed), ...whileTold(message) });
-        tellIfUnseen(`has no timeline: ${message}`);
+        tellIfUnseen(tellOwner, `has no timeline: ${message}`);
       } finally {
         if (still()) state.setState({ isBuildingTimeline: false });
       }

@@ -4,11 +4,10 @@ import { deliveryName } from '../../../common/delivery-name.ts';
 import { TIMELINE_KIND } from '../../../common/films/chapter-kinds.ts';
 import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { addToast } from '../../kit/toasts.tsx';
-import { ofCouple } from '../couple-of-movie.ts';
 import { assertOwnOriginals } from '../film-parts.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
 import { sourcesIn } from '../sources.ts';
+import { tellOwnerOf } from '../tell-owner.ts';
 import { tellIfTimelineWaits } from '../timeline-waits.ts';
 import type { LiveHost } from './host.ts';
 import type { Preparing } from './preparing.ts';
@@ -35,15 +34,13 @@ export const createLiveExports = (
   ): Promise<void> => {
     if (leaving.getState()) return;
     leaving.setState(what, true);
+    const tellOwner = tellOwnerOf(movie);
     try {
       await go();
     } catch (error) {
       const reason = errorMessage(error) || failure;
       fail(reason, sourceFilesOf(part.getState().result));
-      if (!movie.isLeft()) return;
-      const film = name() + ofCouple(movie.projectId);
-      const message = `${film} was not exported: ${reason}`;
-      addToast({ message, type: 'error', durationMs: Infinity });
+      if (movie.isLeft()) tellOwner(name(), `was not exported: ${reason}`);
     } finally {
       leaving.setState(null, true);
     }

@@ -7,16 +7,15 @@ import type {
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import { errorMessage } from '../../../common/coded-error.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { addToast } from '../../kit/toasts.tsx';
 import { whileAnyAway } from '../../media/while-away.ts';
 import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
 import { whileSilent } from '../../service/request-while-heard.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import { ofCouple } from '../couple-of-movie.ts';
 import { assertOwnOriginals } from '../film-parts.ts';
 import type { ChapterEditor, FilmWork, FullFilm } from '../model/hand-over.ts';
 import type { Ceremony } from '../model/movie-record.ts';
+import type { TellOwner } from '../tell-owner.ts';
 import { tellIfTimelineWaits } from '../timeline-waits.ts';
 import {
   type CutPlan,
@@ -116,7 +115,7 @@ export const createCutExports = (host: CutHost): CutExports => {
   let isSeen = false;
   /** Of the last film or timeline that was asked for. */
   let needed: string[] = [];
-  const fail = (cause: unknown): void => {
+  const fail = (cause: unknown, tellOwner: TellOwner): void => {
     const error = errorMessage(cause);
     change({ error });
     const told = {
@@ -128,10 +127,7 @@ export const createCutExports = (host: CutHost): CutExports => {
       const { parentProjectId: of } = host.chapter();
       void whileAnyAway({ of, error, files: host.sources(needed), ...told });
     }
-    if (isSeen) return;
-    const cutOfCouple = host.title() + ofCouple(host.chapter().parentProjectId);
-    const message = `${cutOfCouple} was not exported: ${error}`;
-    addToast({ message, type: 'error', durationMs: Infinity });
+    if (!isSeen) tellOwner(host.title(), `was not exported: ${error}`);
   };
 
   const assertOwn = (plan: Parameters<typeof filesOfPlan>[0]): Promise<void> =>
@@ -312,6 +308,7 @@ export const createCutExports = (host: CutHost): CutExports => {
       const still = timelines.begin();
       const key = crypto.randomUUID();
       timelineKey = key;
+      const tellOwner = host.tellOwner();
       state.setState({ isBuildingTimeline: true, timelinePct: 0 });
       change({ error: '' });
       try {
@@ -335,7 +332,7 @@ export const createCutExports = (host: CutHost): CutExports => {
         if (typeof opened === 'object' && !opened.ok) throw new Error(opened.error);
         tellIfTimelineWaits(opened);
       } catch (error) {
-        if (still()) fail(error);
+        if (still()) fail(error, tellOwner);
       } finally {
         if (still()) state.setState({ isBuildingTimeline: false });
       }
@@ -350,7 +347,8 @@ export const createCutExports = (host: CutHost): CutExports => {
       if (known) return revealInFolder(known);
       if (state.getState().hd.phase === 'run') return;
       change({ error: '' });
-      const film = await render().catch(fail);
+      const tellOwner = host.tellOwner();
+      const film = await render().catch((error) => fail(error, tellOwner));
       if (film) revealInFolder(film);
     },
 

@@ -8,6 +8,7 @@ import type { Ceremony } from '../model/movie-record.ts';
 import type { Movie } from '../movie.ts';
 import type { SaveExtra } from '../saving.ts';
 import { noteAdded, sourcesIn } from '../sources.ts';
+import { type TellOwner, tellOwnerOf } from '../tell-owner.ts';
 
 /** Where a cut from several cameras is kept, and how it is called: the ceremony's, or a chapter's. */
 export interface CutHost {
@@ -20,6 +21,8 @@ export interface CutHost {
   sources(paths: string[]): SourceFile[];
   /** Before its user's files are added: they may have the paths of others. */
   noteAdded(paths: string[]): Promise<void>;
+  /** For an export that begins now. */
+  tellOwner(): TellOwner;
   chapter(): ChapterOfMovie;
   /** As the monitor calls it. */
   title(): string;
@@ -28,9 +31,10 @@ export interface CutHost {
   isCeremony: boolean;
 }
 
-const filesOf = ({ record }: Movie): Pick<CutHost, 'sources' | 'noteAdded'> => ({
-  sources: (paths) => sourcesIn(record.getState(), paths),
-  noteAdded: (paths) => noteAdded(record, paths),
+const ofMovie = (movie: Movie): Pick<CutHost, 'sources' | 'noteAdded' | 'tellOwner'> => ({
+  sources: (paths) => sourcesIn(movie.record.getState(), paths),
+  noteAdded: (paths) => noteAdded(movie.record, paths),
+  tellOwner: () => tellOwnerOf(movie),
 });
 
 export const ceremonyHost = (movie: Movie, chapterId: string): CutHost => {
@@ -40,7 +44,7 @@ export const ceremonyHost = (movie: Movie, chapterId: string): CutHost => {
     change: movie.changeCeremony,
     save: movie.save,
     reports: movie.reportsOf(chapterId),
-    ...filesOf(movie),
+    ...ofMovie(movie),
     chapter: () => ({ id: 'ceremony', name: 'Ceremony', parentProjectId: movie.projectId }),
     title: () => {
       const { chapters } = movie.record.getState();
@@ -69,7 +73,7 @@ export const chapterHost = (movie: Movie, chapterId: string): CutHost => {
       ),
     save: () => movie.save(),
     reports: movie.reportsOf(chapterId),
-    ...filesOf(movie),
+    ...ofMovie(movie),
     chapter: () => ({ id: chapterId, name: title(), parentProjectId: movie.projectId }),
     title,
     kind: last.engine === 'multicam' ? 'ceremony' : 'party',
