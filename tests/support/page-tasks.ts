@@ -33,6 +33,8 @@ export const longestPageTask = async (
   try {
     await page.evaluate((name) => performance.mark(name), START);
     await act();
+    // The last task answers before it ends, and one that has not ended has no length.
+    await page.evaluate(() => {});
   } finally {
     trace = await browser.stopTracing();
   }
