@@ -164,11 +164,7 @@ export const speechActions: Action<Known>[] = [
   {
     name: GO_ON_BEFORE,
     often: 2,
-    // Else its board has the script of now, and comes back as it was made.
-    isPossible: async (world) =>
-      (await isSpoken(world)) &&
-      (await canGenerate(world)) &&
-      !world.open.rewritten?.includes(await shownRound(world)),
+    isPossible: async (world) => (await isSpoken(world)) && (await canGenerate(world)),
     act: async (world, chance) => {
       const { desk, open } = world;
       // What was written since then would be gone with the round that has it.
