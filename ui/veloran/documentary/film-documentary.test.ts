@@ -145,46 +145,52 @@ test('a film waits for its script, is made with it, and again once that is anoth
   expect(again.documentary.hasChanged()).toBe(false);
 });
 
-test('whoever goes back to a round, or takes a step back to it, has the speech that it shows', async () => {
-  const speech = speechOfPlan(scriptOf('Dear friends'));
-  const roundWith = (round: number, roundSpeech: FilmSpeech): DraftRound => ({
-    ...{ round, moviePath: `/${round}.mp4`, total: 20, createdAt: '', picks: [] },
-    documentary: roundSpeech.plan && { duration: 8, plan: roundSpeech.plan },
-    boardWorkspace: { roundSlots: [], roundSpeech },
-  });
-  const [first, second] = [roundWith(1, speech), roundWith(2, NO_SPEECH)];
-  const { film, documentary, board, write, onOwnSpeech } = openFilm({
-    ...{ review: smallReview(), drafts: [first, second] },
-    boardEdits: { ...second.boardWorkspace, activeRoundPath: second.moviePath },
-  });
-  await settle();
-  const goTo = (round: DraftRound) => {
-    const { drafts, review } = film.getState();
-    board.edit((edits) => switchRoundWorkspace(edits, round, drafts, review));
-    return settle();
-  };
-  const opening = () => {
-    const { types, plan } = documentary.script.state.getState();
-    const { boardEdits, drafts } = film.getState();
-    const shown = shownDocumentary(boardEdits, drafts)?.items.map(
-      (item) => item.kind === 'speech' && item.clip.text,
-    );
-    return [types.length > 0 && plan?.clips[0]?.text, shown];
-  };
-  expect(opening()).toEqual([false, undefined]);
-  await goTo(first);
-  expect(opening()).toEqual(['Dear friends', ['Dear friends']]);
-  expect(onOwnSpeech).toHaveBeenCalledOnce();
-  // What is written then belongs to this round.
-  write(scriptOf('Dear all'));
-  expect(opening()).toEqual(['Dear all', ['Dear all']]);
-  await goTo(second);
-  expect(opening()).toEqual([false, undefined]);
-  board.undo();
-  expect(opening()).toEqual(['Dear all', ['Dear all']]);
-  board.undo();
-  expect(opening()).toEqual([false, undefined]);
-});
+test.each([
+  ['a round', '/2.mp4'],
+  ['a round that was found again', undefined],
+])(
+  'whoever goes back to %s, or takes a step back to it, has the speech that it shows',
+  async (_what, activeRoundPath) => {
+    const speech = speechOfPlan(scriptOf('Dear friends'));
+    const roundWith = (round: number, roundSpeech: FilmSpeech): DraftRound => ({
+      ...{ round, moviePath: `/${round}.mp4`, total: 20, createdAt: '', picks: [] },
+      documentary: roundSpeech.plan && { duration: 8, plan: roundSpeech.plan },
+      boardWorkspace: { roundSlots: [], roundSpeech },
+    });
+    const [first, second] = [roundWith(1, speech), roundWith(2, NO_SPEECH)];
+    const { film, documentary, board, write, onOwnSpeech } = openFilm({
+      ...{ review: smallReview(), drafts: [first, second] },
+      boardEdits: { ...second.boardWorkspace, activeRoundPath },
+    });
+    await settle();
+    const goTo = (round: DraftRound) => {
+      const { drafts, review } = film.getState();
+      board.edit((edits) => switchRoundWorkspace(edits, round, drafts, review));
+      return settle();
+    };
+    const opening = () => {
+      const { types, plan } = documentary.script.state.getState();
+      const { boardEdits, drafts } = film.getState();
+      const shown = shownDocumentary(boardEdits, drafts)?.items.map(
+        (item) => item.kind === 'speech' && item.clip.text,
+      );
+      return [types.length > 0 && plan?.clips[0]?.text, shown];
+    };
+    expect(opening()).toEqual([false, undefined]);
+    await goTo(first);
+    expect(opening()).toEqual(['Dear friends', ['Dear friends']]);
+    expect(onOwnSpeech).toHaveBeenCalledOnce();
+    // What is written then belongs to this round.
+    write(scriptOf('Dear all'));
+    expect(opening()).toEqual(['Dear all', ['Dear all']]);
+    await goTo(second);
+    expect(opening()).toEqual([false, undefined]);
+    board.undo();
+    expect(opening()).toEqual(['Dear all', ['Dear all']]);
+    board.undo();
+    expect(opening()).toEqual([false, undefined]);
+  },
+);
 
 test('a film whose speech could not be proposed says so, and has what was written before', async () => {
   const { documentary } = openFilm();

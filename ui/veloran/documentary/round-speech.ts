@@ -1,6 +1,7 @@
 import type { FilmSpeech } from '../../../common/films/made-of.ts';
 import { documentaryPlanSignature } from '../../documentary/model/plan.ts';
 import { type ScriptStore, speechOf, withSpeechOf } from '../../documentary/stored-script.ts';
+import { activeRound } from '../../film/model/active-round.ts';
 import { speechOfBoard } from '../../film/model/round-speech.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
@@ -54,11 +55,13 @@ export const followRoundSpeech = ({ film, script, onOwnSpeech }: FollowedSpeech)
   const stops = [
     script.loaded.subscribe(note),
     script.state.subscribe(note),
-    film.subscribe(({ boardEdits: now }, { boardEdits: before }) => {
-      if (now === before) return;
-      const { activeRoundPath } = now;
+    film.subscribe((now, before) => {
+      if (now.boardEdits === before.boardEdits) return;
+      const [round, last] = [now, before].map(({ boardEdits, drafts }) =>
+        activeRound(boardEdits, drafts),
+      );
       // The board of a film that is made anew has no round yet.
-      if (activeRoundPath === undefined || activeRoundPath === before.activeRoundPath) note();
+      if (!round || round.moviePath === last?.moviePath) note();
       else takeUp();
     }),
   ];
