@@ -5,6 +5,7 @@ import { filmSources } from '../../film/model/film-sources.ts';
 import { Button } from '../../kit/controls.tsx';
 import { fileAddress } from '../../media/file-address.ts';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
+import { RelinkButton } from '../../media/relink-button.tsx';
 import { whileAnyAway } from '../../media/while-away.ts';
 import { useBoard } from '../context.ts';
 import type { BuildOutcome } from './build.ts';
@@ -41,7 +42,9 @@ const LostFilm = ({ round, onFound }: { round: DraftRound; onFound: () => void }
   if (!error) return status;
   return (
     <>
-      {error}
+      <span>
+        {error} <RelinkButton of={board} />
+      </span>
       <Button size="small" onClick={() => setError('')}>
         Try again
       </Button>
