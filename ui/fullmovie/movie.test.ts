@@ -401,6 +401,21 @@ test('the footage of the highlights film comes into the chapters of its sections
   close();
 });
 
+test('a movie takes no footage of the next wedding’s highlights, whose clips lie where its own lay', async () => {
+  const clip = (name: string, bytes: number) => ({
+    path: `/card/${name}`,
+    name,
+    tag: 'party',
+    bytes,
+  });
+  const open = (bytes: number) => {
+    const movie = openMovie({ chapters: [{ id: 'party', flow: { files: [clip('1.mp4', 1)] } }] });
+    movie.adopt({ projectId: 'proj_1', files: [clip('1.mp4', bytes), clip('2.mp4', bytes)] });
+    return movie.record.getState().library.files.length;
+  };
+  expect([open(1), open(2)]).toEqual([2, 0]);
+});
+
 test('a finished ceremony, a party and their recorders follow a folder that a film has found elsewhere', async () => {
   const at = (folder: string, name: string) => `/${folder}/${name}`;
   const cut = (folder: string, name: string) => ({

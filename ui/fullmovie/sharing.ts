@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { Section } from '../../common/films/sections.ts';
+import { sharedSources } from '../../common/media/source.ts';
 import type { FlowLike } from '../../common/projects/flow-like.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { CHAPTER_PARTS, customChapterParts } from '../film/model/chapter-parts.ts';
@@ -23,6 +24,7 @@ import { chapterSectionId } from './model/chapter-preset.ts';
 import { chapterKind } from './model/chapters.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import { takeFound } from './moved-files.ts';
+import { withNotedSizes } from './wedding-footage.ts';
 
 /** One wedding's footage, shared by the highlights film and all chapters of its full movie. */
 
@@ -41,11 +43,6 @@ const sectionsOf = (chapter: FullMovieChapter): Section[] => {
 const shareIntoChapters = (chapters: FullMovieChapter[], library: FootageLibrary) =>
   mapSame(chapters, (chapter) => shareLibraryFootage(chapter, sectionsOf(chapter), library));
 
-const hasOneOf = ({ files }: FootageLibrary, paths: (string | undefined)[]): boolean => {
-  const known = new Set(paths);
-  return files.some(({ path }) => known.has(path));
-};
-
 export interface Sharing {
   /** While the movie is on screen: its footage grows with that of the highlights film. */
   adopt(highlights: HighlightsFootage | null): void;
@@ -61,12 +58,12 @@ export const createSharing = (record: StoreApi<MovieRecord>, isReopened: boolean
     isReopened && record.getState().ceremony.cameras.every(({ files }) => files.length === 0);
 
   const isOurs = ({ projectId, files = [] }: HighlightsFootage): boolean => {
-    const { sharedHighlightsId, chapters, ceremony } = record.getState();
+    const { sharedHighlightsId, chapters, ceremony, sources } = record.getState();
     if (sharedHighlightsId) return sharedHighlightsId === projectId;
     const footage = footageOf(chapters, ceremony.cameras);
     // One that was left without footage would take that of whichever film is open.
     if (footage.files.length === 0) return !isReopened;
-    return hasOneOf(footage, files?.map(({ path }) => path) ?? []);
+    return sharedSources(files ?? [], withNotedSizes(footage, sources).files).length > 0;
   };
 
   const share = (): void => {
