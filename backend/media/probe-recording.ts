@@ -16,6 +16,7 @@ export const probe = async (path: string, signal?: AbortSignal): Promise<ProbeRe
   const plays = (codec: string | undefined, played: string[]) => played.includes(codec ?? '');
   return {
     path,
+    bytes: Number(format.size),
     duration: picture?.duration
       ? Number(picture.duration) + pictureWait(picture, format)
       : Number(format.duration),

@@ -30,6 +30,8 @@ export interface ProbedMedia {
     format_name?: string;
     duration?: string;
     start_time?: string;
+    /** Bytes of the file. */
+    size?: string;
     tags?: Record<string, string>;
   };
   packets: { pts_time?: string; duration_time?: string }[];

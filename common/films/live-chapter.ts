@@ -4,6 +4,8 @@ import type { AudioLane, VideoSlice } from './timeline-slices.ts';
 
 export interface ProbeRecord {
   path: string;
+  /** Its size; older records do not have it. */
+  bytes?: number;
   duration: number;
   hasVideo: boolean;
   hasAudio: boolean;

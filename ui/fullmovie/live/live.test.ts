@@ -437,6 +437,39 @@ test('a film that shows another wedding is not watched any more once its own rec
   await vi.waitFor(() => expect(report()?.monitor?.videoUrl).toBeNull());
 });
 
+test('a chapter that was prepared of another wedding’s files is prepared anew once its own were found', async () => {
+  const { live, movie, part } = openLive(1, {
+    checkFilesExist: async (paths, marks = []) =>
+      paths.map((path, at) => {
+        const { bytes } = marks[at] ?? {};
+        // What its user has taken for its own counts as both.
+        return !path.startsWith('/own') || !bytes || bytes === 70;
+      }),
+    prepareLiveChapter: async (request) => {
+      const result = prepared(request);
+      const preparedFiles = result.preparedFiles.map((file) => ({ ...file, bytes: 90 }));
+      return { ok: true, ...result, preparedFiles };
+    },
+  });
+  const places = ['/0.mp4', '/theirs/0.mp4', '/own/0.mp4'];
+  movie.record.setState({
+    sources: Object.fromEntries(places.map((path) => [path, { bytes: 70 }])),
+  });
+  await live.preparing.run();
+  const { footage = [] } = part();
+  const find = (from: string, to: string) =>
+    live.footage.changeFiles(
+      footage.map((file) => ({ ...file, path: to })),
+      new Map([[from, to]]),
+    );
+  find('/0.mp4', '/theirs/0.mp4');
+  // Its user takes them for its own.
+  await new Promise((look) => setTimeout(look, 20));
+  expect(part().result).toBeTruthy();
+  find('/theirs/0.mp4', '/own/0.mp4');
+  await vi.waitFor(() => expect(part().result).toBeNull());
+});
+
 test('a clip that is taken out of a finished chapter stays out', async () => {
   const { live, part } = openLive(2);
   const { footage = [] } = part();

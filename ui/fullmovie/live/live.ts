@@ -8,6 +8,7 @@ import { createLiveExports, type LiveExports } from './exports.ts';
 import { withMovedFiles } from './footage-rules.ts';
 import { createLiveHost } from './host.ts';
 import { createLiveFootage, type LiveFootage } from './live-footage.ts';
+import { isMadeOfOthers } from './made-of-others.ts';
 import type { Preparing } from './preparing.ts';
 import { followPreparing, openPreparing } from './preparing-away.ts';
 import { createRecorders, type Recorders } from './recorders.ts';
@@ -54,6 +55,16 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     const showsSetup = page.getState().showsFiles && Boolean(part.getState().result);
     movie.reportsOf(chapterId).onReport({ backToFilm: showsSetup ? backToFilm : null });
   };
+  /** Its film is made anew, as after every other change of its files. */
+  let looked: LivePart['result'];
+  const forgetOthers = async (): Promise<void> => {
+    const { result } = part.getState();
+    if (result === looked) return;
+    looked = result;
+    const find = (paths: string[]) => sourcesIn(movie.record.getState(), paths);
+    if (result && (await isMadeOfOthers(result, find)) && part.getState().result === result)
+      host.change({ result: null });
+  };
   return {
     part,
     page,
@@ -69,11 +80,13 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     preparing,
     ...exports,
     open: () => {
+      void forgetOthers();
       const stops = [
         footage.follow(),
         followPreparing(host, preparing),
         tellMovie({ host, preparing, exports }),
         part.subscribe(({ result }) => {
+          void forgetOthers();
           // A new film shows itself.
           if (!result && page.getState().showsFiles) page.setState({ showsFiles: false });
           tellWayBack();
