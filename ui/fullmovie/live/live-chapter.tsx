@@ -2,8 +2,9 @@ import '../screen/chapter-setup.css';
 import './live-chapter.css';
 import '../../veloran/run/run-status-page.css';
 import { ArrowLeft } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
+import type { FootageFile } from '../../../common/films/footage.ts';
 import { Button, Progress } from '../../kit/controls.tsx';
 import { FootageStrip } from '../../kit/footage-strip.tsx';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
@@ -20,6 +21,7 @@ import type { PanelProps } from '../screen/chapter-panel.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
 import { RecordersAwayNotice } from '../screen/recorders-away-notice.tsx';
 import { SoundDropArea } from '../screen/sound-drop-area.tsx';
+import { withNotedSizes } from '../sources.ts';
 import { weddingFootage } from '../wedding-footage.ts';
 import { ChapterInTime } from './chapter-in-time.tsx';
 import { createLive, type Live } from './live.ts';
@@ -27,6 +29,7 @@ import { MOST_FILES, TOO_MANY_FILES } from './preparing.ts';
 import { RecorderOrderList } from './recorder-order.tsx';
 
 const NO_FILES: string[] = [];
+const NO_CLIPS: FootageFile[] = [];
 
 const RecorderBox = ({ live }: { live: Live }) => {
   const { recorders } = live;
@@ -64,7 +67,9 @@ const RecorderBox = ({ live }: { live: Live }) => {
 
 const FootageView = ({ live }: { live: Live }) => {
   const { footage } = live;
-  const files = useStore(live.part, (part) => part.footage) ?? [];
+  const clips = useStore(live.part, (part) => part.footage) ?? NO_CLIPS;
+  const notes = useRecord((record) => record.sources);
+  const files = useMemo(() => withNotedSizes(clips, notes), [clips, notes]);
   const sections = useStore(live.part, (part) => part.sections) ?? [];
   const projectSections = useRecord((record) => weddingFootage(record).sections);
   return (

@@ -13,6 +13,7 @@ import { FootagePool } from '../../veloran/footage/pool/footage-pool.tsx';
 import { useRecord } from '../context.ts';
 import { CAMERA_ROLE_LABELS } from '../model/cameras.ts';
 import { InlineRenameField } from '../screen/inline-rename-field.tsx';
+import { withNotedSizes } from '../sources.ts';
 import { weddingFootage } from '../wedding-footage.ts';
 import { type CutSection, cameraFootage, cameraSections, lengthOf } from './camera-footage.ts';
 import { CameraMessage } from './camera-message.tsx';
@@ -60,9 +61,10 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
   const [isOpen, setOpen] = useState(index === 0);
   const library = useRecord(weddingFootage);
   const lengths = useStore(setup.state, (state) => state.lengths);
+  const notes = useRecord((record) => record.sources);
   const footage = useMemo(
-    () => cameraFootage(camera, library, { section, lengths }),
-    [camera, library, section, lengths],
+    () => withNotedSizes(cameraFootage(camera, library, { section, lengths }), notes),
+    [camera, library, section, lengths, notes],
   );
   const sections = cameraSections(camera, library, section);
   const isChecking = useStore(setup.state, (state) => state.isChecking);
