@@ -135,8 +135,12 @@ export const createCutExports = (host: CutHost): CutExports => {
       host.sources(filesOfPlan(plan)).map((file) => ({ ...file, name: host.title() })),
     );
 
-  /** The film is there, whoever waited for it. */
-  const keepFilm = (outPath: string): void => {
+  /** The film is there, whoever waited for it; it may have been made of others until its own were found. */
+  const keepFilm = async (outPath: string): Promise<void> => {
+    const jobId = cutId();
+    const isOwn = await isThere(outPath).catch(() => true);
+    if (cutId() !== jobId) return;
+    if (!isOwn) return setHd(NO_HD);
     setHd({ phase: 'done', pct: 100, outPath });
     if (cut.getState().hdOutPath === outPath) return;
     change({ hdOutPath: outPath });
@@ -176,7 +180,7 @@ export const createCutExports = (host: CutHost): CutExports => {
       await assertOwn(order);
       if (!still()) return null;
       const film = await renderFilm(order);
-      if (still()) film ? keepFilm(film) : setHd(NO_HD);
+      if (still()) film ? await keepFilm(film) : setHd(NO_HD);
       return film;
     } catch (error) {
       if (!still()) return null;
@@ -233,7 +237,7 @@ export const createCutExports = (host: CutHost): CutExports => {
     try {
       await untilRendered();
       signal.throwIfAborted();
-      const known = rendered ?? (await findHd(own));
+      const known = (await isThere(rendered, own)) ? rendered : await findHd(own);
       if (known) return known;
       // Other chapters may have been made for hours.
       await assertOwn(order);
@@ -241,7 +245,7 @@ export const createCutExports = (host: CutHost): CutExports => {
       signal.addEventListener('abort', cancel);
       const film = await renderFilm(order);
       if (!film) throw new Error('Export cancelled');
-      if (order.jobId === cutId()) keepFilm(film);
+      if (order.jobId === cutId()) await keepFilm(film);
       return film;
     } finally {
       stop?.();
@@ -262,7 +266,7 @@ export const createCutExports = (host: CutHost): CutExports => {
   const hear = ({ jobId, phase, pct = 0, outPath }: ZazeHdProgress): void => {
     if (!jobId || jobId !== cutId()) return;
     if (phase === 'cancelled') setHd(NO_HD);
-    else if (phase === 'done' && outPath) keepFilm(outPath);
+    else if (phase === 'done' && outPath) void keepFilm(outPath);
     else setHd({ phase: 'run', pct });
   };
 
@@ -276,8 +280,7 @@ export const createCutExports = (host: CutHost): CutExports => {
     if (still() && own?.active) setHd({ phase: 'run', pct: own.pct });
     // It may have been finished while no page was there to hear of it.
     const film = own?.active ? null : (own?.outPath ?? hdOutPath);
-    const isKnown = film && (await isThere(film).catch(() => false));
-    if (still() && isKnown) keepFilm(film);
+    if (still() && film) await keepFilm(film);
     const url = freshUrl();
     if (!result?.cloud || !jobId || !url) return;
     const cached = (await bridge?.zazeCacheProxy({ url, jobId }).catch(() => null)) as {

@@ -279,7 +279,7 @@ test('the whole movie has a cut in full quality, which is made first, and names 
         data: data === 'edl' ? [{ src: 'zaze-c2-f1-A.MP4', in: 0, dur: 9 }] : {},
       }),
       checkFilesExist: async (paths) => paths.map((path) => !(isAway && path === away)),
-      isFilmThere: async () => false,
+      isFilmThere: async ({ path }) => path === '/HD.mp4' && asked.includes('HD'),
       pathToFileUrl: async (path) => `media://localhost${path}`,
       zazeCacheProxy: async () => ({ ok: true, path: '/small.mp4' }),
       onZazeHdProgress: (hear) => {
@@ -444,6 +444,7 @@ test('another wedding’s recording in the place of a cut’s own comes into nei
 });
 
 test('a film that shows another wedding is not watched any more once its own recordings were found', async () => {
+  const hearers = new Set<(news: ZazeHdProgress) => void>();
   const { movie, multicam } = openMulticam(
     LONG,
     {
@@ -452,6 +453,10 @@ test('a film that shows another wedding is not watched any more once its own rec
     },
     {
       pathToFileUrl: async (path) => `media://localhost${path}`,
+      onZazeHdProgress: (hear) => {
+        hearers.add(hear);
+        return () => hearers.delete(hear);
+      },
       isFilmThere: async ({ sources = [] }) =>
         sources.some((file) => pathOfAsked(file).startsWith('/theirs')),
     },
@@ -461,6 +466,12 @@ test('a film that shows another wedding is not watched any more once its own rec
   multicam.setup.setFootage(1, [], new Map([['/theirs/A.MP4', '/own/A.MP4']]));
   await vi.waitFor(() => expect(exportLabel()).toBe('EXPORT'));
   expect(movie.reports.getState().ceremony?.monitor?.videoUrl).toBe('film');
+  // One that was begun before.
+  for (const hear of hearers) hear({ jobId: 'job_1', phase: 'video', pct: 90 });
+  await vi.waitFor(() => expect(exportLabel()).toBe('90%'));
+  for (const hear of hearers) hear({ jobId: 'job_1', phase: 'done', outPath: '/HD.mp4' });
+  await vi.waitFor(() => expect(exportLabel()).not.toBe('90%'));
+  expect(exportLabel()).toBe('EXPORT');
 });
 
 test('the timeline of a party is not called a ceremony', async () => {
