@@ -23,14 +23,12 @@ export const findFilesBeside = async (
 ): Promise<Map<string, string>> => {
   const places = placesBeside(moved, files.map(pathOfAsked));
   const noted = [...found, ...files].filter((file) => typeof file === 'object');
-  const marks = withNotes(places.flat(), noted);
-  const asked = places.flatMap((both, at) => {
-    const own = marks.slice(at * 2, at * 2 + 2);
-    const { bytes, duration } = own.find((mark) => mark.bytes || mark.duration) ?? {};
-    const [was, is] = both;
-    const isSong = own[0]?.isSong;
+  const marks = new Map(withNotes(places.flat(), noted).map((mark) => [mark.path, mark]));
+  const asked = places.flatMap(([was, is]): SourceFile[] => {
+    const before = marks.get(was);
+    const { bytes, duration } = (before?.bytes || before?.duration ? before : marks.get(is)) ?? {};
     return [
-      { path: was, bytes, duration, isSong },
+      { path: was, bytes, duration, isSong: before?.isSong },
       { path: is, bytes, duration },
     ];
   });
