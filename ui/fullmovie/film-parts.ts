@@ -1,16 +1,15 @@
 import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
 import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
-import { driveName } from '../../common/media/drive-name.ts';
-import { askFor, type SourceFile } from '../../common/media/source.ts';
+import type { SourceFile } from '../../common/media/source.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { allFilesOnline, LONGEST_LOOK_MS } from '../media/files-online.ts';
-import { findReplaced } from '../media/offline-files.ts';
 import { inTime } from '../shared/in-time.ts';
 import { type ChapterReport, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { FilmWork, FullFilm } from './model/hand-over.ts';
 import type { Movie } from './movie.ts';
+import { assertOriginals, FilesAway } from './originals.ts';
 import { sourcesIn } from './sources.ts';
 
 /** The films of which the whole movie is made: those that are there, and those to be made first. */
@@ -100,55 +99,6 @@ const partOf = async (
   return { name, films: [{ ...film, path: '' }], missing: found };
 };
 
-/** Names the drives, where they have names. */
-const awayText = (files: SourceFile[], chapters: string): string => {
-  const drives = [...new Set(files.map(({ path }) => driveName(path)))].filter(
-    (drive) => drive !== null,
-  );
-  if (drives.length === 0) return `${chapters}: connect the drive with the original files.`;
-  return `Connect ${drives.map((drive) => `“${drive}”`).join(' and ')} with the original files of ${chapters}.`;
-};
-
-/** What is asked for is asked for only until these files are there. */
-export class FilesAway extends Error {
-  readonly files: SourceFile[];
-
-  constructor(files: SourceFile[], chapters: string) {
-    super(awayText(files, chapters));
-    this.files = files;
-  }
-}
-
-/** An original of the chapter that is called so. */
-interface Original extends SourceFile {
-  name: string;
-}
-
-const refuseWithout = (away: Original[]): void => {
-  if (away.length === 0) return;
-  const names = [...new Set(away.map(({ name }) => name))];
-  throw new FilesAway(away, names.join(' and '));
-};
-
-/**
- * Another wedding's files may lie in the places of a chapter's own: those count as away, as whoever makes
- * a film or a timeline of them looks for their paths alone.
- */
-export const assertOwnOriginals = async (originals: Original[]): Promise<void> => {
-  const replaced = await findReplaced(originals, LONGEST_LOOK_MS);
-  refuseWithout(originals.filter(({ path }) => replaced.has(path)));
-};
-
-const assertOriginals = async (movie: Parts, parts: FilmPart[]): Promise<void> => {
-  const needed = parts.flatMap(({ name, missing }) =>
-    sourcesNow(movie, missing?.sources ?? []).map((file) => ({ ...file, name })),
-  );
-  if (needed.length === 0) return;
-  const look = desktopBridge()?.checkFilesExist(...askFor(needed));
-  const found = await inTime(Promise.resolve(look), LONGEST_LOOK_MS).catch(() => null);
-  refuseWithout(needed.filter((_, index) => found?.[index] !== true));
-};
-
 /** Throws what stands in the way of a film of all these chapters, before anything is made. */
 export const findParts = async (
   movie: Parts,
@@ -160,7 +110,11 @@ export const findParts = async (
   const without = parts.filter(({ films }) => films.length === 0).map(({ name }) => name);
   if (without.length > 0) throw new Error(`Prepare ${without.join(', ')} first.`);
   if (parts.length === 0) throw new Error('Finish at least one chapter first.');
-  await assertOriginals(movie, parts);
+  await assertOriginals(
+    parts.flatMap(({ name, missing }) =>
+      sourcesNow(movie, missing?.sources ?? []).map((file) => ({ ...file, name })),
+    ),
+  );
   return parts;
 };
 

@@ -16,21 +16,14 @@ import { fileManager } from '../shared/file-manager.ts';
 import { inTime } from '../shared/in-time.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { markExport, unmarkExport } from './export-mark.ts';
-import {
-  assertOwnOriginals,
-  countMissing,
-  createHolding,
-  FilesAway,
-  filesOfParts,
-  findParts,
-  makeFilms,
-} from './film-parts.ts';
+import { countMissing, createHolding, filesOfParts, findParts, makeFilms } from './film-parts.ts';
 import { chapterFilms, cutOf } from './model/chapter-films.ts';
 import { areOpen, isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
 import type { Movie, MovieScreen } from './movie.ts';
 import { filesOfCut, filesOfPlan, findCutJob, loadCutPlan, UNHEARD } from './multicam/cut-plan.ts';
+import { assertOwnOriginals, FilesAway } from './originals.ts';
 import { sourcesIn } from './sources.ts';
 import { type TellOwner, tellOwnerOf } from './tell-owner.ts';
 import { tellIfTimelineWaits } from './timeline-waits.ts';

@@ -12,9 +12,9 @@ import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
 import { whileSilent } from '../../service/request-while-heard.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import { assertOwnOriginals } from '../film-parts.ts';
 import type { ChapterEditor, FilmWork, FullFilm } from '../model/hand-over.ts';
 import type { Ceremony } from '../model/movie-record.ts';
+import { assertOwnOriginals } from '../originals.ts';
 import type { TellOwner } from '../tell-owner.ts';
 import { tellIfTimelineWaits } from '../timeline-waits.ts';
 import {
