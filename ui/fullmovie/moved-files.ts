@@ -83,7 +83,10 @@ const joinDoubled = async (record: StoreApi<MovieRecord>): Promise<void> => {
   record.setState((movie) => withMoved(movie, doubles));
 };
 
-/** Whoever looks for the files of one chapter has found the folder of all. */
+/**
+ * Whoever looks for the files of one chapter has found the folder of all. What was told before is not told
+ * again: montages tell their movie later that they followed.
+ */
 const relinkBeside = async (record: StoreApi<MovieRecord>, moved: Moved): Promise<void> => {
   const { chapters, ceremony } = record.getState();
   const paths = chapters.flatMap((chapter) => sourceFilesOf(chapter, ceremony));
@@ -109,11 +112,17 @@ export const followMovedFiles = (record: StoreApi<MovieRecord>): (() => void) =>
     void joinDoubled(record);
   });
   const stop = followWedding(record, () => void take());
+  const told = new Map<string, string>();
   const stopRelinking = relinked.subscribe((news) => {
     const movie = record.getState();
     const moved = movedFor(sourcesIn(movie, [...news.moved.keys()]), news);
     record.setState((movie) => withMoved(movie, moved));
-    void relinkBeside(record, moved);
+    for (const [from, to] of moved) {
+      // A folder may come back to where it was.
+      told.delete(to);
+      told.set(from, to);
+    }
+    void relinkBeside(record, told);
   });
   return () => {
     stopRelinking();

@@ -6,7 +6,7 @@ import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
 import { readMovie, type StoredMovie } from '../../common/projects/stored-movie.ts';
 import { useToastList } from '../kit/toasts.tsx';
-import { relinked } from '../media/relinked.ts';
+import { type Relinked, relinked } from '../media/relinked.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { noteMoved } from '../projects/library/moved-footage.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
@@ -467,14 +467,14 @@ test('a highlights film that has its footage where it lay before brings it no se
 test('whoever looks for the recordings of one chapter finds those of all', async () => {
   const day = (folder: string) => {
     const at = (name: string) => `/${folder}/${name}`;
-    const [dance, clip] = [at('dance.mp4'), at('outro.mp4')];
+    const [dance, ...clips] = [at('dance.mp4'), at('outro.mp4'), at('kiss.mp4')];
     const camera = { id: '1', name: '1', role: 'primary' as const, files: [at('CAM.mp4')] };
     return {
-      ...{ cameras: [camera], recorderFiles: [at('REC.wav')], files: [dance, clip] },
+      ...{ cameras: [camera], recorderFiles: [at('REC.wav')], files: [dance, ...clips] },
       chapters: [
         { id: 'ceremony', engine: 'zaze' as const },
         { id: 'dance', engine: 'live' as const, live: { files: [dance] } },
-        { id: 'closing', flow: { files: [{ path: clip, name: 'outro.mp4' }] } },
+        { id: 'closing', flow: { files: clips.map((path) => ({ path, name: path })) } },
       ],
     };
   };
@@ -482,16 +482,22 @@ test('whoever looks for the recordings of one chapter finds those of all', async
   const after = day('disk');
   const movie = openMovie(before);
   const close = movie.open();
-  const asked = vi.fn();
+  const asked = vi.fn((_news: Relinked) => {
+    // They would be found for ever.
+    if (asked.mock.calls.length > 9) close();
+  });
   const stop = relinked.subscribe(asked);
   for (const path of [...files, '/drive/CAM.mp4', '/drive/REC.wav']) missing.add(path);
-  relinked.setState({ moved: new Map([['/drive/dance.mp4', '/disk/dance.mp4']]) });
+  const found = ['dance.mp4', 'kiss.mp4'];
+  const moved = new Map(found.map((name) => [`/drive/${name}`, `/disk/${name}`]));
+  relinked.setState({ moved });
   await vi.advanceTimersByTimeAsync(100);
   const { ceremony, chapters } = movie.record.getState();
   expect(ceremony).toMatchObject({ cameras: after.cameras, recorderFiles: after.recorderFiles });
   expect(chapters[1]?.live?.files).toEqual(['/disk/dance.mp4']);
   // Montages are films of their own, and hear of it.
   expect(asked.mock.lastCall?.[0].moved.get('/drive/outro.mp4')).toBe('/disk/outro.mp4');
+  expect(asked).toHaveBeenCalledTimes(2);
   stop();
   close();
 });
