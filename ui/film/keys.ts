@@ -1,5 +1,5 @@
 import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
-import type { BrowserStorage } from '../projects/storage/project-storage.ts';
+import type { BrowserStorage, StorageWrites } from '../projects/storage/project-storage.ts';
 
 /** Where a film and what belongs to it are stored, for each account and each chapter apart. */
 
@@ -50,6 +50,24 @@ export const scriptKey = (projectId: string): string =>
 export const wishesKey = (projectId: string): string => `tovix.preferences.v1.${projectId}`;
 /** Those that the last film was asked with. */
 export const submittedKey = (wishes: string): string => `${wishes}:submitted`;
+
+export const keysBesideFilm = ({ userScopedKey }: FilmKeys, projectId: string): string[] => {
+  const wishes = userScopedKey(wishesKey(projectId));
+  return [userScopedKey(scriptKey(projectId)), wishes, submittedKey(wishes)];
+};
+
+/**
+ * With what is kept beside it: an earlier film may come under its id later, and would open with the speech of
+ * the one that is gone.
+ */
+export const deleteFilm = (
+  storage: Pick<StorageWrites, 'deleteProject' | 'removeItem'>,
+  keys: FilmKeys,
+  projectId: string,
+): void => {
+  storage.deleteProject(projectId);
+  for (const key of keysBesideFilm(keys, projectId)) storage.removeItem(key);
+};
 
 /** A chapter of a full movie keeps its film apart from the highlights. */
 export const chapterKey = (key: string, storageId: string): string => `${key}.chapter.${storageId}`;

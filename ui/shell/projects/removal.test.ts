@@ -7,14 +7,16 @@ import { type MediaPoolPage, openMediaPoolPage } from '../../../tests/support/me
 import { useToastList } from '../../kit/toasts.tsx';
 import { refreshJobs, refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { useSession } from '../../service/session.ts';
+import { getUserId, useSession } from '../../service/session.ts';
 import type { Highlights } from '../../veloran/flow/highlights.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useQuestion } from '../question.tsx';
 import { type Doomed, removeWedding } from './removal.ts';
 
-const { films, finished } = vi.hoisted(() => ({
+const { films, finished, beside } = vi.hoisted(() => ({
   films: new Map<string, ProjectRecord>(),
+  /** Keys of what is kept beside films. */
+  beside: new Set<string>(),
   finished: new Map<string, ProjectRecord>(),
 }));
 
@@ -29,7 +31,8 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
     loadProject: (id: string) => films.get(id) ?? null,
     saveProjects: (saved: ProjectRecord[]) => saved.map((film) => films.set(film.id, film)),
     deleteProject: (id: string) => films.delete(id),
-    removeItem: () => {},
+    getItem: () => null,
+    removeItem: (key: string) => beside.delete(key),
   },
 }));
 
@@ -310,6 +313,15 @@ test('a name that a project got while its next film was fetched stays', async ()
   };
   await remove({ name: 'The day', job: putJob('job_2', { clientProjectId: 'day' }) });
   expect(films.get('day')).toMatchObject({ name: 'Maya & Tom', flow: { cloudJobId: 'job_1' } });
+});
+
+test('a film goes with its speech: an earlier one may have its project later', async () => {
+  const scriptOf = (id: string) => `tovix.veloran.documentary.script.v1.${id}.${getUserId()}`;
+  for (const id of ['day', 'other']) beside.add(scriptOf(id));
+  putFilm('day', { files: clips, cloudJobId: 'job_1' });
+  putJob('job_1', { clientProjectId: 'day' });
+  await remove(project);
+  expect([...beside]).toEqual([scriptOf('other')]);
 });
 
 test('a film that another one was made anew of goes without those that came of it', async () => {

@@ -3,7 +3,7 @@ import { NO_BOARD } from '../../../common/films/film-board.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { createFilmKeys, scriptKey } from '../../film/keys.ts';
+import { createFilmKeys, deleteFilm, scriptKey } from '../../film/keys.ts';
 import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { leaveRunOf } from '../../mediapool/generate.ts';
 import { closeMediaPool, useMediaPool } from '../../mediapool/project.ts';
@@ -102,10 +102,11 @@ const closeFilm = (id: string): string | null | false => {
 };
 
 const removeFilm = (id: string, jobIds: string[]): boolean => {
-  tovixProjectStorage.deleteProject(id);
+  const keys = createFilmKeys(tovixProjectStorage, getUserId);
+  deleteFilm(tovixProjectStorage, keys, id);
   // A film that was on its way when it was closed became a project of its own.
   for (const film of tovixProjectStorage.listProjects())
-    if (jobIds.includes(film.cloudJobId ?? '')) tovixProjectStorage.deleteProject(film.id);
+    if (jobIds.includes(film.cloudJobId ?? '')) deleteFilm(tovixProjectStorage, keys, film.id);
   return true;
 };
 

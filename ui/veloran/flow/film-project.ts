@@ -4,11 +4,10 @@ import type { ProjectRecord } from '../../../common/projects/highlights-project.
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import {
   BOARD_LAYOUT_KEY,
+  deleteFilm,
   type FilmKeys,
+  keysBesideFilm,
   POOL_SECTIONS_KEY,
-  scriptKey,
-  submittedKey,
-  wishesKey,
 } from '../../film/keys.ts';
 import type { MakingStore } from '../../film/making.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
@@ -106,7 +105,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
       film.setState({ earlierFilm: plan.earlierFilm });
     }
     writes.saveProjects([project]);
-    if (copy) writes.deleteProject(copy);
+    if (copy) deleteFilm(writes, keys, copy);
     savedFilm = state;
     savedSurroundings = JSON.stringify(surroundings);
   };
@@ -136,6 +135,12 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     if (!isKnown && still()) await writes.request({ op: 'save', project });
   };
 
+  /** As `deleteFilm`, without holding up the page. */
+  const deleteCopy = async (id: string): Promise<void> => {
+    await writes.request({ op: 'delete', id });
+    for (const key of keysBesideFilm(keys, id)) await writes.request({ op: 'remove', key });
+  };
+
   const saveLater = async (state: FlowState): Promise<void> => {
     const isLatest = laterSaves.begin();
     const still = () => isLatest() && !isLeft;
@@ -162,7 +167,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     if (plan.isMixed) await writes.request({ op: 'save', project });
     else await saveFilm(project, still);
     if (!still()) return;
-    if (copy) await writes.request({ op: 'delete', id: copy });
+    if (copy) await deleteCopy(copy);
     savedFilm = state;
     savedSurroundings = JSON.stringify(surroundings);
   };
@@ -182,12 +187,6 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     return lastSave;
   };
 
-  /** Under another id a film would become one without its speech. */
-  const besideFilm = (projectId: string): string[] => {
-    const wishes = userScopedKey(wishesKey(projectId));
-    return [userScopedKey(scriptKey(projectId)), wishes, submittedKey(wishes)];
-  };
-
   const saveApart = (): void => {
     const state = film.getState();
     const { cloudJobId: jobId, review } = state;
@@ -196,8 +195,9 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const known = projects.find(({ id }) => id === state.projectId);
     if (!known?.hasBoard || known.cloudJobId === jobId) return;
     const apart = { ...state, projectId: projectIdForJob(jobId, projects) };
-    const beside = besideFilm(apart.projectId);
-    for (const [index, key] of besideFilm(state.projectId).entries()) {
+    // Under another id it would be a film without its speech.
+    const beside = keysBesideFilm(keys, apart.projectId);
+    for (const [index, key] of keysBesideFilm(keys, state.projectId).entries()) {
       const kept = storage.getItem(key);
       if (kept !== null) writes.setItem(beside[index] ?? '', kept);
     }

@@ -291,13 +291,17 @@ test('a new film that was left while it was made is one project once it is there
   saveProject('proj_a', { files, cloudJobId: 'job_11111111', review: board });
   const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222' };
   storage.setItem(FLOW, JSON.stringify(made));
-  open();
+  open().documentary.script.change(() => ({ types: ['Speeches'] }));
+  await vi.waitFor(() => expect(speechOf('proj_a')).toEqual(['Speeches']));
   leavePage();
   expect(storage.listProjects()).toHaveLength(2);
+  expect(speechOf('proj_22222222')).toEqual(['Speeches']);
   const { film, project } = open();
   film.setState({ review: board });
   await project.saveMeanwhile();
   expect(storage.listProjects()).toMatchObject([{ id: 'proj_a', cloudJobId: 'job_22222222' }]);
+  // An earlier film that comes under its id later would open with it.
+  expect(speechOf('proj_22222222')).toBeUndefined();
 });
 
 test.each([undefined, 'job_33333333'])(
