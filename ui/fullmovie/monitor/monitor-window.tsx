@@ -4,10 +4,10 @@ import { useStore } from 'zustand';
 import type { SourceFile } from '../../../common/media/source.ts';
 import { Menu } from '../../kit/menu.tsx';
 import { Monitor, MonitorFoot, PlayedShare } from '../../kit/monitor/monitor.tsx';
+import { useOwnFiles } from '../../media/own-files.ts';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
 import { RelinkButton } from '../../media/relink-button.tsx';
 import type { ChapterMonitorEntry } from '../model/hand-over.ts';
-import { useOwnFiles } from '../own-files.ts';
 import { editorItems } from '../screen/editor-menu.tsx';
 import type { ChapterMonitor } from './chapter-monitor.ts';
 

@@ -8,6 +8,7 @@ import { Button, IconButton, Progress } from '../../kit/controls.tsx';
 import { keepFocus } from '../../kit/keep-focus.ts';
 import { RemoveButton } from '../../kit/remove-button.tsx';
 import type { useReordering } from '../../kit/reordering.ts';
+import { useOwnFiles } from '../../media/own-files.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { movedTo } from '../../shared/moved-to.ts';
 import { useMovie, useRecord, useReport } from '../context.ts';
@@ -18,7 +19,6 @@ import {
   keepsLastFilm,
   sourceFilesOf,
 } from '../model/chapter-status.ts';
-import { useOwnFiles } from '../own-files.ts';
 import { removeChapter } from '../remove-chapter.ts';
 import { sourcesIn } from '../sources.ts';
 import { ChapterModeBar } from './chapter-mode.tsx';

@@ -130,7 +130,7 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
     },
   };
   const { jobId } = await createJob(newJob, signal);
-  if (files[0]) noteReelClip(jobId, files[0].path);
+  if (files[0]) noteReelClip(jobId, { path: files[0].path, bytes: sizes[0] });
   const stopLease = startUploadLease(jobId);
   try {
     await uploadFiles(bridge, jobId, files, (done) => onPhase?.('uploading', { done, total }));

@@ -177,7 +177,7 @@ test('a reel takes files and whole folders, in the order of the day', async () =
     ['submitting', undefined],
   ]);
   // Its picture in Projects.
-  expect(reelClipOf('job_1')).toBe('/reel/c.mp4');
+  expect(reelClipOf('job_1')?.path).toBe('/reel/c.mp4');
 });
 
 test('a reel without enough footage or with a clip that fails is not submitted', async () => {

@@ -4,7 +4,7 @@ import { isSoundProject } from '../../../common/projects/project-shapes.ts';
 import { chapterDateRecords, shownMovieName, undatedPaths } from '../projects/movie-dates.ts';
 import { contentsOf } from './contents.ts';
 import { filmsWithoutJob } from './films-without-job.ts';
-import { firstClipOf } from './first-clip.ts';
+import { firstSourceOf } from './first-clip.ts';
 import { fullMovieStatusSummary } from './movie-status.ts';
 import { buildProjectRows } from './rows.ts';
 import { goodsOfProject } from './what-goes.ts';
@@ -55,7 +55,7 @@ const listAll = (project: LegacyProject) => {
   buildProjectRows(all, []);
   filmsWithoutJob([], all, []);
   goodsOfProject('movie', lists);
-  firstClipOf(project);
+  firstSourceOf(project);
   contentsOf(project);
   if (project.type !== 'zaze') return;
   fullMovieStatusSummary(project);

@@ -30,7 +30,7 @@ export const formerProjects = (
 const asProject = (film: ProjectIndexEntry): LegacyProject => {
   if (film.isDamaged) return { id: film.id, isDamaged: true };
   const { id, name, savedAt, createdAt, filesCount, hasBoard, cloudJobId, firstClip } = film;
-  const { lastMovie } = film;
+  const { firstClipBytes: bytes, lastMovie } = film;
   return {
     id,
     name,
@@ -38,7 +38,7 @@ const asProject = (film: ProjectIndexEntry): LegacyProject => {
     createdAt,
     status: hasBoard || cloudJobId ? undefined : 'draft',
     cloudJobId,
-    flow: { files: firstClip ? [{ path: firstClip, name: '' }] : [] },
+    flow: { files: firstClip ? [{ path: firstClip, name: '', bytes }] : [] },
     filesCount,
     outputPath: lastMovie,
   };

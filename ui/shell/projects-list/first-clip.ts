@@ -45,7 +45,7 @@ export const firstClipOf = (project: LegacyProject): string | undefined => {
 };
 
 /** The same with what is noted of it: another wedding's may lie in its place. */
-export const firstSourceOf = (project: LegacyProject): SourceFile[] => {
+export const firstSourceOf = (project: LegacyProject): SourceFile | undefined => {
   const path = firstClipOf(project);
-  return path ? withNotes([path], notesOf(project)) : [];
+  return path ? withNotes([path], notesOf(project))[0] : undefined;
 };

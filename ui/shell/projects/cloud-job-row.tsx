@@ -1,3 +1,4 @@
+import type { SourceFile } from '../../../common/media/source.ts';
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { isReelJob } from '../../projects/jobs/job-kinds.ts';
@@ -22,7 +23,7 @@ interface Props extends CloudFilmActions {
   isHighlights: boolean;
   /** Where what it was made of is on this computer. */
   projectId?: string;
-  clip?: string;
+  clip?: SourceFile;
   time: number;
   download: DownloadPhase;
 }

@@ -6,7 +6,7 @@ import type { CloudJob } from '../../service/jobs.ts';
 import { localFilmOf } from '../../shared/local-film.ts';
 import { CANNOT_READ, openProject } from '../opening/open-project.ts';
 import { contentsOf } from '../projects-list/contents.ts';
-import { firstClipOf } from '../projects-list/first-clip.ts';
+import { firstSourceOf } from '../projects-list/first-clip.ts';
 import { type FullMovieStatus, fullMovieStatusSummary } from '../projects-list/movie-status.ts';
 import { renameProject } from './project-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
@@ -39,7 +39,7 @@ export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
     <ProjectRow
       poster={
         <ProjectPoster
-          clip={firstClipOf(project)}
+          clip={firstSourceOf(project)}
           sign={isReady || film ? 'play' : 'dot'}
           ready={isReady}
           busy={isBusy}

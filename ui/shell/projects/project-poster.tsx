@@ -1,10 +1,13 @@
 import './project-poster.css';
 import { Cloud, Play } from 'lucide-react';
+import { useMemo } from 'react';
+import type { SourceFile } from '../../../common/media/source.ts';
+import { useOwnFiles } from '../../media/own-files.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 
 interface Props {
   /** The clip it shows; without one it stays empty. */
-  clip?: string;
+  clip?: SourceFile;
   /** Whether its film can be played, the service has it in hand, or it is still to be made. */
   sign: 'play' | 'cloud' | 'dot';
   /** The film is finished. */
@@ -15,6 +18,12 @@ interface Props {
   progress?: number;
 }
 
+/** Another wedding's clip that took its place is no picture of its film, and may be one of the next. */
+const ClipPoster = ({ path, bytes, duration }: SourceFile) => {
+  const files = useMemo(() => [{ path, bytes, duration }], [path, bytes, duration]);
+  return useOwnFiles(files) && <PosterTile path={path} clipId={path} lazy />;
+};
+
 export const ProjectPoster = ({ clip, sign, ready = false, busy = false, progress }: Props) => (
   <span
     className="project-poster"
@@ -23,7 +32,7 @@ export const ProjectPoster = ({ clip, sign, ready = false, busy = false, progres
     data-busy={busy}
     aria-hidden="true"
   >
-    {clip && <PosterTile path={clip} clipId={clip} lazy />}
+    {clip && <ClipPoster {...clip} />}
     <i>
       {sign === 'play' && <Play />}
       {sign === 'cloud' && <Cloud />}

@@ -6,7 +6,6 @@ import { EmptyState } from '../../kit/empty-state.tsx';
 import { ErrorBoundary } from '../../kit/error-boundary.tsx';
 import { moveRowsInUse } from '../../kit/moving-rows.ts';
 import { Tabs } from '../../kit/tabs.tsx';
-import { watchFiles } from '../../media/offline-files.ts';
 import {
   chapterOfFullMovie,
   isVeloranJob,
@@ -43,7 +42,7 @@ import {
   withGuessedDates,
 } from './movie-dates.ts';
 import { ProjectPoster } from './project-poster.tsx';
-import { jobClips, listedClips, refreshFilms, useSavedFilms } from './saved-films.ts';
+import { jobClips, refreshFilms, useSavedFilms } from './saved-films.ts';
 
 const tabs: { id: ProductKind; label: string }[] = [
   { id: 'highlights', label: 'Highlights' },
@@ -99,14 +98,6 @@ const useRows = () => {
   const times = useCaptureTimes(useMemo(() => undatedPaths(undated), [undated]));
   const dates = useMemo(() => withGuessedDates(undated, times), [undated, times]);
   const clipOf = useMemo(() => jobClips(films, saved), [films, saved]);
-  // A clip in whose place another wedding's lies is no picture of its project.
-  useEffect(() => {
-    const clips = listedClips(films, saved);
-    return watchFiles(
-      () => clips,
-      () => {},
-    ).stop;
-  }, [films, saved]);
   return { rowsOf, movieJobs, projects, dates, clipOf };
 };
 

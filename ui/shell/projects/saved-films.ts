@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { sourcesOf } from '../../../common/films/made-film.ts';
 import type { SourceFile } from '../../../common/media/source.ts';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
@@ -8,7 +9,7 @@ import type { CloudJob } from '../../service/jobs.ts';
 import { eachAlone } from '../../shared/each-alone.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { useOpenFilm } from '../open-film.ts';
-import { firstClipOf, firstSourceOf } from '../projects-list/first-clip.ts';
+import { firstSourceOf } from '../projects-list/first-clip.ts';
 
 /** The highlights films of this computer; most are listed by their cloud jobs. */
 export const useSavedFilms = create<{ films: ProjectIndexEntry[] }>(() => ({ films: [] }));
@@ -48,28 +49,22 @@ export const changeFilms = (change: (films: ProjectIndexEntry[]) => ProjectIndex
 /** A clip for each film that a media-pool project has had. */
 const madeFilmClips = (project: LegacyProject) =>
   Object.entries((project.type === undefined && project.madeFilms) || {}).map(
-    ([jobId, { clips }]) => [jobId, Object.values(clips)[0]] as const,
+    ([jobId, made]) => [jobId, sourcesOf(made)[0]] as const,
   );
+
+const clipOfFilm = ({
+  firstClip: path,
+  firstClipBytes: bytes,
+}: ProjectIndexEntry): SourceFile | undefined => (path ? { path, bytes } : undefined);
 
 /** Pictures for cloud jobs: the first clip of the film that is theirs, else of the one they came from. */
 export const jobClips = (films: ProjectIndexEntry[], projects: LegacyProject[]) => {
-  const byJob = new Map<string | null | undefined, string | null | undefined>([
+  const byJob = new Map<string | null | undefined, SourceFile | undefined>([
     ...projects.flatMap(madeFilmClips),
-    ...eachAlone(projects, (project) => [[project.cloudJobId, firstClipOf(project)] as const]),
-    ...films.map(({ cloudJobId, firstClip }) => [cloudJobId, firstClip] as const),
+    ...eachAlone(projects, (project) => [[project.cloudJobId, firstSourceOf(project)] as const]),
+    ...films.map((film) => [film.cloudJobId, clipOfFilm(film)] as const),
   ]);
-  const byProject = new Map(films.map(({ projectId, firstClip }) => [projectId, firstClip]));
-  return ({ jobId, settings }: CloudJob): string | undefined =>
+  const byProject = new Map(films.map((film) => [film.projectId, clipOfFilm(film)]));
+  return ({ jobId, settings }: CloudJob): SourceFile | undefined =>
     byJob.get(jobId) ?? byProject.get(settings?.clientProjectId ?? '') ?? reelClipOf(jobId);
 };
-
-/** What those pictures are made of. */
-export const listedClips = (
-  films: ProjectIndexEntry[],
-  projects: LegacyProject[],
-): SourceFile[] => [
-  ...films.flatMap(({ firstClip: path, firstClipBytes: bytes }) =>
-    path && bytes ? { path, bytes } : [],
-  ),
-  ...eachAlone(projects, firstSourceOf).filter(({ bytes }) => bytes),
-];

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { SourceFile } from '../../common/media/source.ts';
-import { watchFiles } from '../media/offline-files.ts';
+import { watchFiles } from './offline-files.ts';
 
 interface Looked {
   files: SourceFile[];
