@@ -1,14 +1,23 @@
 import './clip-card.css';
 import { ChevronDown, ChevronRight, X } from 'lucide-react';
-import type { CSSProperties, HTMLAttributes, SyntheticEvent } from 'react';
+import { type CSSProperties, type HTMLAttributes, type SyntheticEvent, useMemo } from 'react';
+import type { SourceFile } from '../../../common/media/source.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { formatMinutesSeconds } from '../../shared/format.ts';
+import { useOwnFiles } from '../own-files.ts';
 import { isReplaced } from '../replaced-files.ts';
 import { ScrubPreview, usePointer } from './scrub-preview.tsx';
 import { TilePoster } from './tile-poster.tsx';
 
+interface Clip extends SourceFile {
+  id: number;
+  name: string;
+  duration: number;
+  moments?: number[];
+}
+
 export interface ClipCardProps extends HTMLAttributes<HTMLDivElement> {
-  clip: { id: number; path: string; name: string; duration: number; moments?: number[] };
+  clip: Clip;
   /** In the whole list. */
   index: number;
   offline: boolean;
@@ -20,6 +29,16 @@ export interface ClipCardProps extends HTMLAttributes<HTMLDivElement> {
   onToggleMoments(): void;
   onRemove(): void;
 }
+
+/**
+ * A clip that is away keeps its picture, which another wedding's in its place is not: a film behind this
+ * one may know that by the same path.
+ */
+const OfflinePoster = ({ id, path, bytes, duration }: Clip) => {
+  const files = useMemo(() => [{ path, bytes, duration }], [path, bytes, duration]);
+  const isOwn = useOwnFiles(files);
+  return isOwn ? <TilePoster clipId={`${id}`} path={path} /> : <div className="mp-poster" />;
+};
 
 /** Letters that fit into every card. */
 const ROOMY_NAME = 13;
@@ -57,7 +76,7 @@ export const ClipCard = (props: ClipCardProps) => {
       style={tagColor ? ({ ...rest.style, '--tag': tagColor } as CSSProperties) : rest.style}
       {...pointing}
     >
-      <TilePoster key={`${offline}`} clipId={`${id}`} path={path} />
+      {offline ? <OfflinePoster {...clip} /> : <TilePoster clipId={`${id}`} path={path} />}
       {hovered && !offline && <ScrubPreview path={path} duration={duration} pointerX={pointerX} />}
       <div className="mp-face">
         {duration > 0 && !hovered && (
