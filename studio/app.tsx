@@ -1,5 +1,6 @@
 import './app.css';
 import { useEffect, useRef } from 'react';
+import type { SourceFile } from '../common/media/source.ts';
 import { Button, Spinner } from '../ui/kit/controls.tsx';
 import { Notice } from '../ui/kit/notice.tsx';
 import { ToastStack } from '../ui/kit/toast-stack.tsx';
@@ -41,7 +42,8 @@ const Editor = ({ edit }: { edit: StudioEdit }) => {
   const offline = useStudioState((state) => state.offline);
   // What was looked at a moment ago may have been found elsewhere since: that is not asked for again.
   const shots = useStudioState((state) => state.shots);
-  const lost = sourcesOf(edit, shots).filter(({ path }) => offline.has(path));
+  const isLost = ({ path }: SourceFile) => offline.has(path);
+  const lost = sourcesOf(edit, shots).filter(isLost);
   const page = useRef<HTMLDivElement>(null);
   useEffect(() => followKeys(studio, () => page.current), [studio]);
   return (
@@ -52,7 +54,9 @@ const Editor = ({ edit }: { edit: StudioEdit }) => {
         <div className="studio-middle">
           {lost.length > 0 && (
             <Notice>
-              Connect the drive with the original files. <RelinkButton files={lost} />
+              Connect the drive with the original files.{' '}
+              {/* Shots that are not in the film lie with those that are, and may take their place. */}
+              <RelinkButton files={[...shots.filter(isLost), ...lost]} />
             </Notice>
           )}
           <Monitor edit={edit} />

@@ -48,9 +48,10 @@ export const aloneStudioActions = (ways: Ways): Action<Known>[] => [
       for (const one of weddings) one[place] = to;
 
       desk.stage.choose(to);
-      const relink = page.getByRole('button', { name: 'Relink…' });
-      await relink.click();
-      await relink.waitFor({ state: 'detached' });
+      const asks = () => opened(world).getByText('Connect the drive with the original files.');
+      await page.getByRole('button', { name: 'Relink…' }).click();
+      // The button has another name while they are looked for.
+      await asks().waitFor({ state: 'detached' });
       await leaveStudio(world);
       await desk.quit();
       await desk.start();
@@ -62,8 +63,7 @@ export const aloneStudioActions = (ways: Ways): Action<Known>[] => [
       const told = `Studio: found ${place} of ${couple.name} beside a closed main window`;
       if (!(await ways.isResult(world))) return told;
       await openStudio(world);
-      const asks = opened(world).getByText('Connect the drive with the original files.');
-      assert.ok(!(await asks.isVisible()), 'What was found is asked for again');
+      assert.ok(!(await asks().isVisible()), 'What was found is asked for again');
       return `${told}; ${await exportAndLook(world, ways)}`;
     },
   },
