@@ -47,18 +47,10 @@ const listenToAll = async (
   return sources;
 };
 
-/**
- * Joins the files of a ceremony's recorders into one track on one clock; answers its file, or the only
- * recorder itself.
- */
-export const prepareRecorders = async (
-  { files, outputDir, ...given }: RecorderJoin,
+const joinTracks = async (
+  { recorders, files, outputDir }: RecorderJoin,
   signal?: AbortSignal,
 ): Promise<string> => {
-  const recorders = [...new Set(given.recorders)];
-  const [only] = recorders;
-  if (recorders.length === 1 && only) return only;
-
   const sources = await listenToAll({ recorders, files }, signal);
   const recordings = sources.map(({ source: { duration }, envelope }, index) => ({
     ...{ duration, envelope, isRecorder: index < recorders.length },
@@ -91,4 +83,21 @@ export const prepareRecorders = async (
   const alignment = { recorders, edges, slices, duration };
   atomicWrite(join(outputDir, 'alignment.json'), JSON.stringify(alignment, null, 2));
   return audioFile;
+};
+
+/**
+ * Joins the files of a ceremony's recorders into one track on one clock; answers its file, or the only
+ * recorder itself.
+ */
+export const prepareRecorders = async (
+  given: RecorderJoin,
+  signal?: AbortSignal,
+): Promise<string> => {
+  const recorders = [...new Set(given.recorders)];
+  const [only] = recorders;
+  if (recorders.length === 1 && only) return only;
+  // The next wedding's may come to their places once these were listened to.
+  return whileUnchanged([...recorders, ...given.files], () =>
+    joinTracks({ ...given, recorders }, signal),
+  );
 };
