@@ -25,8 +25,8 @@ export const unmarkExport = (projectId: string): void =>
   write(read().filter((marked) => marked !== projectId));
 
 /** The movies whose exports were cut off; each is told of once. */
-export const takeExportMarks = (isExporting: (projectId: string) => boolean): string[] => {
+export const takeExportMarks = (isKept: (projectId: string) => boolean): string[] => {
   const marked = read();
-  write(marked.filter(isExporting));
-  return marked.filter((projectId) => !isExporting(projectId));
+  write(marked.filter(isKept));
+  return marked.filter((projectId) => !isKept(projectId));
 };

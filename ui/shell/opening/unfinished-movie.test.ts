@@ -89,7 +89,10 @@ test.each([
     { ...movie('old', 1, { cameras, result }), name: 'first' },
     { ...movie('last', 2, { cameras, result }), name: 'second' },
   ];
-  useProjectsAndJobs.setState({ projects, projectsLoaded: true });
+  useProjectsAndJobs.setState({ projects: [], projectsLoaded: true });
+  // Another account starts before.
+  tellOfUnfinishedMovie()();
+  useProjectsAndJobs.setState({ projects });
   const told = ['first', 'second'].map((name) => `The export of “${name}” was interrupted.`);
   for (const messages of [told, []]) {
     const stop = tellOfUnfinishedMovie();

@@ -43,8 +43,6 @@ const isUnfinished = (project: LegacyProject): boolean => {
 
 /** A start begins with an empty movie: who left one before it was finished hears where it is. */
 export const tellOfUnfinishedMovie = (): (() => void) => {
-  // One that goes on, in a page whose user has logged out and in again, was not cut off.
-  const exportedIds = takeExportMarks(isExporting);
   const stops: (() => void)[] = [];
   const stop = (): void => {
     for (const end of stops.splice(0)) end();
@@ -73,7 +71,11 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
     if (!projectsLoaded) return;
     stop();
     const movies = projects.filter(isFullMovie);
-    const exported = movies.filter(({ id = '' }) => exportedIds.includes(id));
+    const ids = new Set(movies.map(({ id }) => id));
+    // One that goes on, in a page whose user has logged out and in again, was not cut off. That of
+    // another account is told once that is back.
+    const cutOff = takeExportMarks((id) => isExporting(id) || !ids.has(id));
+    const exported = movies.filter(({ id = '' }) => cutOff.includes(id));
     for (const movie of exported) {
       const { id = '' } = movie;
       const which = exported.length > 1 ? `“${movie.name}”` : 'your full movie';
