@@ -140,6 +140,18 @@ const cutsOfOthers = async ({ desk }: World) => {
   });
 };
 
+/** Until its film is saved, whoever reads that finds the round of before. */
+const pressRound = async ({ desk }: World, round: Locator): Promise<void> => {
+  const name = await round.locator('b').innerText();
+  await round.click();
+  await desk.until(async () => {
+    const { boardEdits, drafts = [] } = await savedFilm(desk.page);
+    const shown = drafts.find(({ moviePath }) => moviePath === boardEdits?.activeRoundPath);
+    const isPressed = (await round.getAttribute('aria-pressed')) === 'true';
+    return isPressed && name === `Round ${shown?.round}`;
+  }, `${name} to be shown`);
+};
+
 /** Answers which. */
 const lookAtAnotherRound = (world: World, { below }: Chance): Promise<string> =>
   inRounds(world, async (rounds) => {
@@ -151,14 +163,7 @@ const lookAtAnotherRound = (world: World, { below }: Chance): Promise<string> =>
     const others = (await rounds.count()) - 1;
     const other = (shown + 1 + below(others)) % (others + 1);
     const text = await rounds.nth(other).locator('b').innerText();
-    for (const place of [other, shown]) {
-      const round = rounds.nth(place);
-      await round.click();
-      await world.desk.until(
-        async () => (await round.getAttribute('aria-pressed')) === 'true',
-        'the round to be shown',
-      );
-    }
+    for (const place of [other, shown]) await pressRound(world, rounds.nth(place));
     return text;
   });
 
@@ -438,7 +443,7 @@ export const boardActions: Action<Known>[] = [
     act: async (world, { below }) => {
       const text = await inRounds(world, async (rounds) => {
         const round = rounds.nth(below(await rounds.count()));
-        if ((await round.getAttribute('aria-pressed')) !== 'true') await round.click();
+        if ((await round.getAttribute('aria-pressed')) !== 'true') await pressRound(world, round);
         return round.locator('b').innerText();
       });
       return `${world.open.couple}: went on from ${text}`;
