@@ -60,11 +60,13 @@ export const outroActions: Action<Known>[] = [
       const movie = openOf(world);
       const name = outroOf(world) ?? '';
       const card = await renewOutro(world, name);
-      // The song that it has would make the same film.
+      const change = card.getByRole('button', { name: 'Change song' });
+      // The song that it has, and which stands beside it, would make the same film.
+      await change.waitFor();
       const shown = await card.innerText();
       const song = of(Object.keys(SONGS).filter((name) => !shown.includes(name)));
       desk.stage.choose(join(desk.drive, movie.folder, song));
-      await card.getByRole('button', { name: 'Change song' }).click();
+      await change.click();
       await card.getByText(song.replace('.wav', '')).first().waitFor();
       await pill(card, 'Ready').waitFor();
       await setOpen(card, false);
