@@ -171,6 +171,8 @@ const makeAnew = async (
     // The tags, too, unless there were others already, or sections that no round has.
     if (isCurrent && made.isSettled)
       Object.assign(earlier, { shown: { ...earlier.shown, tags }, touched: open.touched });
+    // Those that followed it find it where it is now.
+    for (const film of world.films) if (film.before === open.id) film.before = added[0];
     for (const id of added) world.films.push({ ...earlier, id });
     if (added.length === 0) world.atService.push(earlier);
     open.before = added[0] ?? open.before;
