@@ -138,6 +138,8 @@ const wantNoSpeech = async (world: World): Promise<string> => {
   for (const type of wanted) await type.click();
   if (wanted.length > 0) return 'wanted no speeches';
   await world.desk.button('Speeches').click();
+  // Those of another kind are chosen there first.
+  await inHeardScript(world, async () => {});
   return 'wanted speeches again';
 };
 

@@ -6,6 +6,12 @@ import type { AudioScanState } from '../../../common/films/sound-map.ts';
 /** Said wherever the documentary cannot get its sound. */
 export const SOUND_UNAVAILABLE = 'Sound unavailable';
 export const PREPARING_SOUND = 'Preparing sound';
+/** Said where a film would wait for ever: excerpts are proposed on the Tag step alone. */
+export const SPEECH_UNCHOSEN = 'The film’s speech isn’t chosen yet. Open Tag to choose it.';
+
+/** What ends by itself once the Tag step is open. */
+export const endsOnTag = (message: string): boolean =>
+  message === PREPARING_SOUND || message === SPEECH_UNCHOSEN;
 
 /** 'away': one that was never heard is not there. */
 export type RecorderStatus = 'idle' | 'preparing' | 'done' | 'failed' | 'away';

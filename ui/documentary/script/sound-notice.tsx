@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { Button, Spinner } from '../../kit/controls.tsx';
-import { SOUND_UNAVAILABLE } from '../model/sound-gate.ts';
+import { endsOnTag, SOUND_UNAVAILABLE } from '../model/sound-gate.ts';
 import { hasSpeech } from './model/status.ts';
 import type { Script } from './script.ts';
 
@@ -45,7 +45,7 @@ const useNotice = ({ script, gateError, onRetry }: NoticeProps): ReactNode => {
         {isSilent && 'Nobody speaks in this footage.'}
       </>
     );
-  if (gateError && gateError !== 'Preparing sound' && !isEmpty) return <b>{gateError}</b>;
+  if (gateError && !endsOnTag(gateError) && !isEmpty) return <b>{gateError}</b>;
   if (status === 'waiting')
     return (
       <>

@@ -16,6 +16,7 @@ import {
   documentarySoundGateMessage,
   PREPARING_SOUND,
   SOUND_UNAVAILABLE,
+  SPEECH_UNCHOSEN,
 } from '../../documentary/model/sound-gate.ts';
 import { findRecordings, heardBy } from '../../documentary/recorders/recorded-clips.ts';
 import { prepareDocumentaryGeneration } from '../../documentary/requests/prepare-generation.ts';
@@ -115,10 +116,10 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
     if (own) return plan;
     // A film that opens again without a line: its pictures wait for the service, or tell that it is away.
     if (initialRound && !offer) return plan;
-    const { waiting, without } = sound.outlook.getState();
+    const { waiting, unproposed, without } = sound.outlook.getState();
     const progress = sound.progress();
     const isReady = documentaryReadyForInitialRound({ ...progress, initialRound, plan, types });
-    if (waiting && !isReady) throw new Error(PREPARING_SOUND);
+    if (waiting && !isReady) throw new Error(unproposed ? SPEECH_UNCHOSEN : PREPARING_SOUND);
     const message = documentarySoundGateMessage({
       ...progress,
       ...{ requested: true, available: offer?.enabled === true, plan },

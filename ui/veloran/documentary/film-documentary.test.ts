@@ -192,6 +192,16 @@ test.each([
   },
 );
 
+test('who wants other speech than the last film had, and has not seen its script, is sent to it', async () => {
+  const made: DocumentaryPlan = { ...scriptOf('I do'), types: ['Vows'] };
+  const round = { round: 1, moviePath: '/1.mp4', total: 20, createdAt: '', picks: [] };
+  const drafts = [{ ...round, documentary: { duration: 8, plan: made } }];
+  const { documentary } = openFilm({ review: smallReview(), drafts });
+  await settle();
+  documentary.script.change(() => ({ types: ['Speeches'] }));
+  await expect(documentary.hooks.onPrepareBuild(CUTS, null)).rejects.toThrow('Open Tag');
+});
+
 test('a film whose speech could not be proposed says so, and has what was written before', async () => {
   const { documentary } = openFilm();
   await settle();
