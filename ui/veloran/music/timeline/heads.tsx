@@ -2,6 +2,7 @@ import { Plus, X } from 'lucide-react';
 import type { Song } from '../../../../common/films/songs.ts';
 import { withoutSong, withSongsSwapped } from '../../../film/model/song-list.ts';
 import { Button, IconButton } from '../../../kit/controls.tsx';
+import { AUDIO_FILE_PATTERN } from '../../../media/file-kinds.ts';
 import { songUsedLength } from '../../../media/playing/model/song-lengths.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { useDesk, useIsBeingRead, useShownSongs, useView } from '../song-desk.ts';
@@ -20,7 +21,8 @@ const SongHead = ({ song, index }: { song: Song; index: number }) => {
       onClick={() => view.setState({ selected: index })}
     >
       <span className="caps">SONG {index + 1}</span>
-      <h2 title={song.path}>{song.name}</h2>
+      {/* A film that was a chapter's calls its song by its file. */}
+      <h2 title={song.path}>{song.name.replace(AUDIO_FILE_PATTERN, '')}</h2>
       <p>
         {isBeingRead ? 'Reading the song…' : `${formatMinutesSeconds(songUsedLength(song))} used`}
       </p>
