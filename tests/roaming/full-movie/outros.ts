@@ -53,7 +53,6 @@ const WAYS: Record<
 export const outroActions: Action<Known>[] = [
   {
     name: 'Make the outro again with another song',
-    often: 0.5,
     isPossible: isFinished,
     act: async (world, { of }) => {
       const { desk } = world;
@@ -61,13 +60,14 @@ export const outroActions: Action<Known>[] = [
       const name = outroOf(world) ?? '';
       const card = await renewOutro(world, name);
       const change = card.getByRole('button', { name: 'Change song' });
-      // The song that it has, and which stands beside it, would make the same film.
       await change.waitFor();
       const shown = await card.innerText();
-      const song = of(Object.keys(SONGS).filter((name) => !shown.includes(name)));
+      const titleOf = (file: string) => file.replace('.wav', '');
+      // The song that it has would make the same film; its first one is called by its title.
+      const song = of(Object.keys(SONGS).filter((file) => !shown.includes(titleOf(file))));
       desk.stage.choose(join(desk.drive, movie.folder, song));
       await change.click();
-      await card.getByText(song.replace('.wav', '')).first().waitFor();
+      await card.getByText(titleOf(song)).first().waitFor();
       await pill(card, 'Ready').waitFor();
       await setOpen(card, false);
       await generate(world);
@@ -77,6 +77,7 @@ export const outroActions: Action<Known>[] = [
   ...Object.entries(WAYS).map(
     ([list, openOne]): Action<Known> => ({
       name: `Open an earlier film of the outro from ${list}`,
+      often: 2,
       isPossible: async (world) => openOf(world).earlier.length > 0 && (await isFinished(world)),
       act: async (world, chance) => {
         const { desk } = world;
