@@ -82,7 +82,14 @@ export const making: Action<Known>[] = [
         (await savedFilm(desk.page)).cloudJobId !== cloudJobId &&
         (await desk.button('GENERATE').isVisible()) &&
         (await desk.button('GENERATE').isEnabled());
-      await desk.until(isMade, 'the new film');
+      const shortage = desk.page.locator('.mp-capacity');
+      await desk.until(async () => (await shortage.isVisible()) || isMade(), 'the new film');
+      // The longer song needs all of its clips.
+      if (await shortage.isVisible()) {
+        await desk.page.keyboard.press('Control+z');
+        await shortage.waitFor({ state: 'detached' });
+        return `${work.tag} has too few clips for a film without one of them`;
+      }
       const jobs: { name: string }[] = await desk.control('jobs');
       work.films.push(jobs[0]?.name ?? '');
       await noteMade(world);
