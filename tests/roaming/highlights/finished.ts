@@ -1,5 +1,7 @@
 import { strict as assert } from 'node:assert';
 import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
+import type { RoundPick } from '../../../common/films/rounds.ts';
 import { readColourShots } from '../../../scripts/sample/colour-clips.ts';
 import { readTimes } from '../../../scripts/sample/told-times.ts';
 import { restoreFilm } from '../../../ui/film/record.ts';
@@ -25,8 +27,8 @@ import { isRecorded } from './speech.ts';
 const FPS = 25;
 /** Clips tell their time in eighths of a second. */
 const EXACT = 0.2;
-/** A turned or coloured picture is not read. */
-const UNREAD = '?';
+/** A turned or coloured picture is not: its film's own list must do. */
+const isRead = ({ rotation, color }: Partial<RoundPick>): boolean => !rotation && !color;
 
 /** Speech that was given a section is among the pictures too; its clips have the last colours. */
 const nameOfClip = (place: number): string =>
@@ -44,19 +46,16 @@ export const holdsItsBoard = async (world: World): Promise<void> => {
   const { review, boardEdits } = await savedFilm(world.desk.page);
   const slots = boardEdits?.roundSlots ?? review?.song_contract?.slots ?? [];
   const film = slots.map(({ start, end }, index) => {
-    const { rotation, color } = picks[index] ?? {};
-    if (rotation || color) return UNREAD;
+    const pick = picks[index];
+    if (pick && !isRead(pick)) return basename(pick.file);
     const middle = Math.round((opening + (start + end) / 2) * FPS);
     const shot = found.find(({ from, to }) => from <= middle && middle < to);
     return shot ? nameOfClip(shot.clip - firstClip) : 'nothing';
   });
-  assert.deepEqual(
-    film,
-    shown.map((name, index) => (film[index] === UNREAD ? UNREAD : name)),
-  );
+  assert.deepEqual(film, shown);
   for (const [index, { start }] of slots.entries()) {
     const pick = picks[index];
-    if (film[index] === UNREAD || !pick) continue;
+    if (!pick || !isRead(pick)) continue;
     const time = times[Math.round((opening + start) * FPS) + 1] ?? -1;
     assert(
       Math.abs(time - pick.start) < EXACT,
