@@ -206,7 +206,7 @@ export const exportAndLook = async (
 export const studioActions = (ways: Ways): Action<Known>[] => [
   {
     name: 'Open the Studio',
-    often: 3,
+    often: 6,
     isPossible: async (world) => (await ways.isResult(world)) && !studioOf(world),
     act: openStudio,
   },
@@ -298,7 +298,7 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
   },
   {
     name: 'Export from the Studio without the footage',
-    often: 1,
+    often: 4,
     isPossible: (world) => studioOf(world) !== null && !hasItsFootage(world),
     act: async (world, { of }) => {
       const film = join(world.desk.stage.folder, `Studio ${Date.now()}`);
@@ -314,13 +314,13 @@ export const studioActions = (ways: Ways): Action<Known>[] => [
   },
   {
     name: 'Export from the Studio',
-    often: 1,
+    often: 3,
     isPossible: hasItsFootage,
     act: (world) => exportAndLook(world, ways),
   },
   {
     name: 'Save a timeline',
-    often: 1,
+    often: 3,
     isPossible: hasItsFootage,
     act: async (world) => {
       const { desk } = world;
