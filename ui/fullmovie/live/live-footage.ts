@@ -23,7 +23,7 @@ import {
   preserveTagStamps,
   tagsOfSections,
 } from '../../projects/library/footage-tags.ts';
-import { noteMoved } from '../../projects/library/moved-footage.ts';
+import { earlierPlacesOf, noteMoved } from '../../projects/library/moved-footage.ts';
 import { adoptNewerSectionStyles } from '../../projects/library/section-styles.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { takeFound } from '../moved-files.ts';
@@ -121,8 +121,12 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
     const added = files.filter(({ path, bytes }) => !bytes && !before.has(path));
     if (added.length > 0) void noteAdded(movie.record, pathsOf(added));
     // While it has a film it is offered nothing: a clip that came and went meanwhile would come again.
-    const sharedOfferedPaths = [...new Set([...(now.sharedOfferedPaths ?? []), ...before])];
-    const changes = { ...next, sharedOfferedPaths, ...(isOther && { result: null }) };
+    const gone = earlierPlacesOf(now.footage ?? [], files);
+    const offered = new Set([...(now.sharedOfferedPaths ?? []), ...before, ...gone]);
+    const changes = {
+      ...{ ...next, sharedOfferedPaths: [...offered] },
+      ...(isOther && { result: null }),
+    };
     change({ ...(moved.size > 0 && now), ...changes });
     void remember(files.filter(({ path }) => !before.has(path)));
   };

@@ -480,3 +480,17 @@ test('a clip that is taken out of a finished chapter stays out', async () => {
   await new Promise((look) => setTimeout(look, 20));
   expect(part().files).toEqual(['/0.mp4', '/1.mp4']);
 });
+
+test('a clip that is taken out stays out where another film calls it by where it lay before', async () => {
+  const { live, movie, part } = openLive(2);
+  const { footage = [] } = part();
+  movie.record.setState({ library: { files: footage, sections: part().sections ?? [] } });
+  const moved = new Map(footage.map(({ path }) => [path, `/found${path}`]));
+  live.footage.changeFiles(
+    footage.map((file) => ({ ...file, path: `/found${file.path}` })),
+    moved,
+  );
+  live.footage.changeFiles((part().footage ?? []).slice(1));
+  await new Promise((look) => setTimeout(look, 20));
+  expect(part().files).toEqual(['/found/1.mp4']);
+});

@@ -61,3 +61,9 @@ export const withoutMoved = (files: FootageFile[]): FootageFile[] => {
   const from = movedFrom(files);
   return from.size > 0 ? files.filter((file) => !isMoved(file, from.get(file.path))) : files;
 };
+
+/** Where clips lay that a film has no more: another one of its wedding may still call them by that. */
+export const earlierPlacesOf = (before: FootageFile[], now: FootageFile[]): string[] => {
+  const left = new Set(now.map(({ path }) => path));
+  return before.flatMap(({ path, earlierPaths = [] }) => (left.has(path) ? [] : earlierPaths));
+};

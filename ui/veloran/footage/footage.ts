@@ -10,7 +10,7 @@ import { findInFoundFolders, foundFolders } from '../../media/found-folders.ts';
 import { missingFiles } from '../../media/missing-files.ts';
 import { movedFor, type Relinked, relinked } from '../../media/relinked.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
-import { movesOf, noteMoved } from '../../projects/library/moved-footage.ts';
+import { earlierPlacesOf, movesOf, noteMoved } from '../../projects/library/moved-footage.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 import { followCaptureDates } from './capture-dates.ts';
@@ -103,8 +103,10 @@ export const createFootage = (
     const known = moved?.size ? withoutSound(moveFilm(film.getState(), moved)) : film.getState();
     const now = moved?.size ? noteMoved(files, moved) : files;
     const stamped = preserveTagStamps(known.files, now);
+    const gone = earlierPlacesOf(known.files, now);
     film.setState({
       ...known,
+      ...(gone.length > 0 && { sharedOfferedPaths: [...known.sharedOfferedPaths, ...gone] }),
       files: now.map((file, index) => (isProposal(file) ? file : (stamped[index] as FootageFile))),
       // What was left out and is added again is looked at anew.
       fpsSkippedFiles: withoutPaths(known.fpsSkippedFiles, files.map(pathOf)),
