@@ -454,9 +454,11 @@ export const boardActions: Action<Known>[] = [
     often: 0.5,
     isPossible: async (world) => (await hasBoard(world)) && (await roundCount(world)) > 2,
     act: async (world, { below }) => {
-      const before = await roundCount(world);
+      // A round that was just brought back is not in the record yet.
+      let before = 0;
       const text = await inRounds(world, async (rounds) => {
-        const round = rounds.nth(below(await rounds.count()));
+        before = await rounds.count();
+        const round = rounds.nth(below(before));
         const name = await round.locator('b').innerText();
         await round.hover();
         await round.getByRole('button', { name: 'Remove this round' }).click();
