@@ -169,8 +169,8 @@ export const speechActions: Action<Known>[] = [
     isPossible: async (world) => (await isSpoken(world)) && (await canGenerate(world)),
     act: async (world, chance) => {
       const { desk, open } = world;
-      // What was written since then would be gone with the round that has it.
-      if (open.rewritten?.includes(await shownRound(world))) await generate(world);
+      // What its board has had written since its film was made goes into the next round alone.
+      await generate(world);
       const round = await inRounds(world, (rounds) =>
         rounds.and(desk.page.locator('[aria-pressed=true]')).locator('b').innerText(),
       );
