@@ -4,6 +4,7 @@ import { sharedSources } from '../../common/media/source.ts';
 import type { FlowLike } from '../../common/projects/flow-like.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { CHAPTER_PARTS, customChapterParts } from '../film/model/chapter-parts.ts';
+import { withNotedSizes } from '../media/noted-sizes.ts';
 import {
   addDetectedCameras,
   detectCamerasFromFolders,
@@ -24,7 +25,6 @@ import { chapterSectionId } from './model/chapter-preset.ts';
 import { chapterKind } from './model/chapters.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import { takeFound } from './moved-files.ts';
-import { withNotedSizes } from './wedding-footage.ts';
 
 /** One wedding's footage, shared by the highlights film and all chapters of its full movie. */
 
@@ -63,7 +63,7 @@ export const createSharing = (record: StoreApi<MovieRecord>, isReopened: boolean
     const footage = footageOf(chapters, ceremony.cameras);
     // One that was left without footage would take that of whichever film is open.
     if (footage.files.length === 0) return !isReopened;
-    return sharedSources(files ?? [], withNotedSizes(footage, sources).files).length > 0;
+    return sharedSources(files ?? [], withNotedSizes(footage.files, sources)).length > 0;
   };
 
   const share = (): void => {

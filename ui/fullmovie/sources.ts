@@ -1,12 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../common/films/footage.ts';
-import {
-  notedFiles,
-  type SourceFile,
-  type SourceNotes,
-  songSource,
-  withNotes,
-} from '../../common/media/source.ts';
+import { notedFiles, type SourceFile, songSource, withNotes } from '../../common/media/source.ts';
 import type { FullMovieChapter, MulticamCamera } from '../../common/projects/full-movie-project.ts';
 import { watchFiles, whereAre, withSizes } from '../media/offline-files.ts';
 import { baseName } from '../shared/base-name.ts';
@@ -46,13 +40,6 @@ export const sourcesIn = (movie: MovieRecord, paths: readonly string[]): SourceF
   const clips = movie.chapters.map(({ flow }) => flow?.files ?? []);
   return withNotes(paths, ...clips, weddingFootage(movie).files, notedFiles(movie.sources), songs);
 };
-
-/** Clips for a pool, which tells them from others by what it gets: two may be of one length. */
-export const withNotedSizes = (files: FootageFile[], notes: SourceNotes = {}): FootageFile[] =>
-  mapSame(files, (file) => {
-    const bytes = file.bytes || notes[file.path]?.bytes;
-    return bytes === file.bytes ? file : { ...file, bytes };
-  });
 
 /**
  * What its user adds is what lies there now. Another card's file may have been known by that path: it was

@@ -1,22 +1,12 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { SourceNotes } from '../../common/media/source.ts';
+import { withNotedSizes } from '../media/noted-sizes.ts';
 import { type FootageLibrary, libraryFromChapters } from '../projects/library/footage-library.ts';
-import { mapSame } from '../shared/keep-identity.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 
 /** The same list for as long as the wedding's footage stays as it is, whatever else its chapters do. */
 const footageParts = memoLast((...parts: unknown[]) => parts);
 const known = new WeakMap<unknown[], FootageLibrary>();
-
-/** Cameras call their files by their paths alone. */
-export const withNotedSizes = (library: FootageLibrary, sources: SourceNotes): FootageLibrary => ({
-  ...library,
-  files: mapSame(library.files, (file) => {
-    const bytes = file.bytes || sources[file.path]?.bytes;
-    return bytes === file.bytes ? file : { ...file, bytes };
-  }),
-});
 
 /** All footage of the wedding, whichever chapter has it. */
 export const weddingFootage = (movie: MovieRecord): FootageLibrary => {
@@ -28,11 +18,13 @@ export const weddingFootage = (movie: MovieRecord): FootageLibrary => {
       ...[live?.footage, live?.submittedFiles, live?.sections, multicam?.cameras],
     ]),
   );
-  const merged =
-    known.get(parts) ??
-    withNotedSizes(libraryFromChapters(chapters, ceremony.cameras, library), sources);
-  known.set(parts, merged);
-  return merged;
+  const before = known.get(parts);
+  if (before) return before;
+  const merged = libraryFromChapters(chapters, ceremony.cameras, library);
+  // Cameras call their files by their paths alone.
+  const noted = { ...merged, files: withNotedSizes(merged.files, sources) };
+  known.set(parts, noted);
+  return noted;
 };
 
 /** Calls back soon after some footage has come, gone or been tagged, until the returned function is called. */

@@ -2,7 +2,7 @@ import type { ResolvedPath } from '../../common/bridge/media.ts';
 import { type AskedFile, askFor, pathOfAsked, type SourceFile } from '../../common/media/source.ts';
 import { desktopBridge } from '../bridge.ts';
 import { inTime } from '../shared/in-time.ts';
-import { mapSame } from '../shared/keep-identity.ts';
+import { withNotedSizes } from './noted-sizes.ts';
 import { noteReplaced, replacedFiles } from './replaced-files.ts';
 
 /**
@@ -137,16 +137,9 @@ export const withSizes = <File extends SourceFile>(
   asked: string[],
   found: ResolvedPath[],
 ): File[] => {
-  const sizes = new Map(
-    found.flatMap(({ path, bytes }, index) =>
-      bytes && path === asked[index] ? [[path, bytes] as const] : [],
-    ),
-  );
-  if (sizes.size === 0) return files;
-  return mapSame(files, (file) => {
-    const bytes = file.bytes || sizes.get(file.path);
-    return bytes === file.bytes ? file : { ...file, bytes };
-  });
+  const own = found.filter(({ path, bytes }, index) => bytes && path === asked[index]);
+  if (own.length === 0) return files;
+  return withNotedSizes(files, Object.fromEntries(own.map(({ path, bytes }) => [path, { bytes }])));
 };
 
 type OfflineFiles = ReadonlySet<string>;

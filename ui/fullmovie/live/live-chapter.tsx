@@ -1,3 +1,4 @@
+import { withNotedSizes } from '../../media/noted-sizes.ts';
 import '../screen/chapter-setup.css';
 import './live-chapter.css';
 import '../../veloran/run/run-status-page.css';
@@ -21,7 +22,6 @@ import type { PanelProps } from '../screen/chapter-panel.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
 import { RecordersAwayNotice } from '../screen/recorders-away-notice.tsx';
 import { SoundDropArea } from '../screen/sound-drop-area.tsx';
-import { withNotedSizes } from '../sources.ts';
 import { weddingFootage } from '../wedding-footage.ts';
 import { ChapterInTime } from './chapter-in-time.tsx';
 import { createLive, type Live } from './live.ts';

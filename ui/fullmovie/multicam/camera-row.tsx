@@ -1,3 +1,4 @@
+import { withNotedSizes } from '../../media/noted-sizes.ts';
 import './camera-row.css';
 import { ChevronDown, ChevronRight, X } from 'lucide-react';
 import { useMemo, useState } from 'react';
@@ -13,7 +14,6 @@ import { FootagePool } from '../../veloran/footage/pool/footage-pool.tsx';
 import { useRecord } from '../context.ts';
 import { CAMERA_ROLE_LABELS } from '../model/cameras.ts';
 import { InlineRenameField } from '../screen/inline-rename-field.tsx';
-import { withNotedSizes } from '../sources.ts';
 import { weddingFootage } from '../wedding-footage.ts';
 import { type CutSection, cameraFootage, cameraSections, lengthOf } from './camera-footage.ts';
 import { CameraMessage } from './camera-message.tsx';

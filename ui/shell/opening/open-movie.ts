@@ -13,7 +13,7 @@ import { chapterKey, createFilmKeys } from '../../film/keys.ts';
 import { keptMovie, refreshMovie } from '../../fullmovie/kept-movies.ts';
 import { restoreMovie, storeMovie } from '../../fullmovie/model/movie-record.ts';
 import { createMovie, type Movie } from '../../fullmovie/movie.ts';
-import { withNotedSizes } from '../../fullmovie/wedding-footage.ts';
+import { withNotedSizes } from '../../media/noted-sizes.ts';
 import {
   listProject,
   refreshProjects,
@@ -42,8 +42,9 @@ export const sharedMovieFlow = (): StoredFlow | null => {
   if (!projectId) return null;
   const { chapters, sharedHighlightsId, ceremony, sources } =
     movie?.record.getState() ?? restoreMovie(initial ?? {});
-  const library = withNotedSizes(libraryFromChapters(chapters, ceremony.cameras), sources);
-  return { ...library, projectId, highlightProjectId: sharedHighlightsId };
+  const library = libraryFromChapters(chapters, ceremony.cameras);
+  const files = withNotedSizes(library.files, sources);
+  return { ...library, files, projectId, highlightProjectId: sharedHighlightsId };
 };
 
 /** The movie that is to be worked on, as the screen begins it. */
