@@ -1,7 +1,7 @@
 import type { SourceFile, SourceNotes } from '../../common/media/source.ts';
 import { mapSame } from '../shared/keep-identity.ts';
 
-/** Files that are called by their paths get the sizes noted of them: by these others of a name are told apart. */
+/** Files with the sizes that are noted of them, which tell them from others of their names. */
 export const withNotedSizes = <File extends SourceFile>(
   files: File[],
   notes: SourceNotes = {},

@@ -106,7 +106,9 @@ export const createFootage = (
     const gone = earlierPlacesOf(known.files, now);
     film.setState({
       ...known,
-      ...(gone.length > 0 && { sharedOfferedPaths: [...known.sharedOfferedPaths, ...gone] }),
+      ...(gone.length > 0 && {
+        sharedOfferedPaths: [...new Set([...known.sharedOfferedPaths, ...gone])],
+      }),
       files: now.map((file, index) => (isProposal(file) ? file : (stamped[index] as FootageFile))),
       // What was left out and is added again is looked at anew.
       fpsSkippedFiles: withoutPaths(known.fpsSkippedFiles, files.map(pathOf)),
