@@ -1,4 +1,3 @@
-import { withNotedSizes } from '../../media/noted-sizes.ts';
 import '../screen/chapter-setup.css';
 import './live-chapter.css';
 import '../../veloran/run/run-status-page.css';
@@ -12,6 +11,7 @@ import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { Notice } from '../../kit/notice.tsx';
 import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
+import { withNotedSizes } from '../../media/noted-sizes.ts';
 import { RelinkButton } from '../../media/relink-button.tsx';
 import { counted } from '../../shared/format.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';

@@ -1,4 +1,3 @@
-import { withNotedSizes } from '../../media/noted-sizes.ts';
 import './camera-row.css';
 import { ChevronDown, ChevronRight, X } from 'lucide-react';
 import { useMemo, useState } from 'react';
@@ -8,6 +7,7 @@ import { Button, IconButton } from '../../kit/controls.tsx';
 import { Menu } from '../../kit/menu.tsx';
 import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
+import { withNotedSizes } from '../../media/noted-sizes.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { FootagePool } from '../../veloran/footage/pool/footage-pool.tsx';

@@ -20,10 +20,10 @@ const KnownFootage = () => {
   const paths = useStore(setup.state, ({ importedPaths }) => importedPaths);
   const sources = useStore(record, (movie) => movie.sources);
   // Until it is known whose they are, they may be another card's.
-  const files = useMemo(
-    () => notedFiles(sources).filter(({ path }) => paths.includes(path)),
-    [sources, paths],
-  );
+  const files = useMemo(() => {
+    const imported = new Set(paths);
+    return notedFiles(sources).filter(({ path }) => imported.has(path));
+  }, [sources, paths]);
   const projects = useProjectsAndJobs((lists) => lists.projects);
   return (
     <ExistingProjectNotice
