@@ -85,8 +85,10 @@ test.each([
   await found.getByText('Jul 8').click();
   await page.getByRole('button', { name: 'Month before' }).click();
   await page.getByRole('button', { name: 'June 7, 2025' }).click();
-  await found.getByText('Jun 7').waitFor();
+  // The focus comes back to the date once it is saved.
+  await found.locator(':focus', { hasText: 'Jun 7' }).waitFor();
   await page.keyboard.press('Enter');
+  await found.getByLabel('Wedding date').waitFor();
   await page.keyboard.type('01012024');
   await page.keyboard.press('Escape');
   for (const status of ['Editing', 'In revisions']) await found.getByText(status).click();
