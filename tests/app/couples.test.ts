@@ -49,15 +49,21 @@ const recordOf = (page: Page, id: string): Promise<CrmRecord | undefined> =>
     return records[key];
   }, id);
 
-/** A wedding on every day of the year's first 360, and some more. */
+/** A wedding on every day of the year's first 360, and some more. It replaces what an earlier season noted. */
 const storeSeason = (page: Page) =>
   page.evaluate((count) => {
     const records: CrmRecords = {};
     for (let index = 0; index < count; index += 1) {
       const day = new Date(Date.UTC(2026, 0, 1 + (index % 360))).toISOString().slice(0, 10);
-      records[`proj_${index}`] = { coupleName: `Couple ${index} & Co`, weddingDate: day };
+      records[`proj_${index}`] = {
+        coupleName: `Couple ${index} & Co`,
+        weddingDate: day,
+        status: 'editing',
+        revisions: 0,
+      };
     }
     localStorage.setItem('tovix-crm', JSON.stringify(records));
+    localStorage.setItem('tovix-crm-saved-at', String(Date.now()));
   }, COUNT);
 
 test.each([
