@@ -1,7 +1,7 @@
 import { memo, type PointerEvent as Press, useEffect, useReducer, useRef } from 'react';
 import { useStore } from 'zustand';
 import { passFocusOn } from '../../ui/kit/pass-focus-on.ts';
-import { queueFirstPoster } from '../../ui/media/posters/poster-queue.ts';
+import { followFirstPoster } from '../../ui/media/posters/poster-queue.ts';
 import { usePoster } from '../../ui/media/posters/use-poster.ts';
 import { followReplaced, replacedFiles } from '../../ui/media/replaced-files.ts';
 import { usePosterPath, useStudio } from '../context.ts';
@@ -32,17 +32,10 @@ const useStripe = (file: string | null): string | undefined => {
   const isMissing = path !== '' && !isOther && known === undefined;
   useEffect(() => {
     if (!isMissing) return;
-    const poster = queueFirstPoster(path, false);
-    let isShown = true;
-    void poster.promise.then((url) => {
-      if (!url || !isShown) return;
+    return followFirstPoster(path, false, (url) => {
       stripes.set(path, url);
       draw();
     });
-    return () => {
-      isShown = false;
-      poster.cancel();
-    };
   }, [isMissing, path]);
   return known;
 };

@@ -1,4 +1,4 @@
-import { link } from 'node:fs/promises';
+import { link, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -132,6 +132,29 @@ test('a poster whose file was cleared away is made again', async () => {
     async () => poster.equals(await page.locator('[data-path]').screenshot()),
     'the same picture',
   );
+});
+
+test('a clip whose drive was away gets its picture once that is back', async () => {
+  const { page } = app;
+  const clip = await makeNumberedClip(stage.folder, 'away.mp4');
+  await rename(clip, `${clip}.away`);
+  const asked = new Set<number>();
+  let isKnownAway = false;
+  page.on('websocket', (socket) => {
+    socket.on('framesent', ({ payload }) => {
+      const [id, channel, args] = decode(payload.toString()) as [number, string, unknown[]];
+      if (channel === 'resolve-media-paths' && JSON.stringify(args).includes(clip)) asked.add(id);
+    });
+    socket.on('framereceived', ({ payload }) => {
+      if (typeof payload === 'string') isKnownAway ||= asked.has((decode(payload) as [number])[0]);
+    });
+  });
+  await page.reload();
+  await layTiles(page);
+  await page.evaluate((path) => window.footage.showGrid([path]), clip);
+  await until(() => isKnownAway, 'a look for the clip');
+  await rename(`${clip}.away`, clip);
+  await until(() => havePosters([clip]), 'its picture');
 });
 
 test('in a page of 300 clips posters come for what is in sight', async () => {

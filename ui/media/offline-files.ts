@@ -187,3 +187,16 @@ export const watchOfflineFiles = (
     onOffline(new Set(offline));
   }).stop;
 };
+
+/** Calls back once a file that is away lies in its place again, unless it is stopped before. */
+export const whenBack = (path: string, onBack: () => void): (() => void) => {
+  const stop = watchOfflineFiles(
+    () => [path],
+    ({ size }) => {
+      if (size > 0) return;
+      stop();
+      onBack();
+    },
+  );
+  return stop;
+};

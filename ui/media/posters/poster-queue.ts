@@ -1,4 +1,5 @@
 import { desktopBridge } from '../../bridge.ts';
+import { whenBack } from '../offline-files.ts';
 import { isOfClip, posterCache, posterCacheKey, requestPoster } from './poster-cache.ts';
 
 const REQUESTS_AT_ONCE = 2;
@@ -112,8 +113,8 @@ export const queuePoster = (
   };
 };
 
-/** The picture of a clip's beginning. One that is known may be of another clip, which lay there before. */
-export const queueFirstPoster = (
+/** One that is known may be of another clip, which lay there before. */
+const queueFirstPoster = (
   path: string,
   priority: boolean,
 ): Pick<PosterHandle, 'promise' | 'cancel'> => {
@@ -133,6 +134,32 @@ export const queueFirstPoster = (
       isWanted = false;
       handle?.cancel();
     },
+  };
+};
+
+/**
+ * Hands over the picture of a clip's beginning, later where its drive is away; the answered function
+ * gives it up.
+ */
+export const followFirstPoster = (
+  path: string,
+  priority: boolean,
+  show: (url: string) => void,
+): (() => void) => {
+  let isWanted = true;
+  let giveUp = () => {};
+  const ask = async () => {
+    const handle = queueFirstPoster(path, priority);
+    giveUp = handle.cancel;
+    const url = await handle.promise;
+    if (!isWanted) return;
+    if (url) show(url);
+    else giveUp = whenBack(path, ask);
+  };
+  void ask();
+  return () => {
+    isWanted = false;
+    giveUp();
   };
 };
 

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { desktopBridge } from '../../bridge.ts';
+import { whenBack } from '../offline-files.ts';
 import { replacedFiles } from '../replaced-files.ts';
 import { isOfClip, posterCache, posterCacheKey } from './poster-cache.ts';
 import { queuePoster } from './poster-queue.ts';
@@ -103,7 +104,10 @@ export const usePoster = ({
   const [shown, setShown] = useState<ShownPoster | null>(null);
   const [missingKey, setMissingKey] = useState<string | null>(null);
   const key = posterCacheKey(path, at, rotation);
+  const isMissing = missingKey === key;
+  const [attempt, setAttempt] = useState(0);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks anew
   useEffect(() => {
     if (!path || !desktopBridge()?.generatePoster) return;
     let current = true;
@@ -138,7 +142,15 @@ export const usePoster = ({
       stopWatching?.();
       handle.cancel();
     };
-  }, [key, path, clipId, at, rotation, lazy]);
+  }, [key, path, clipId, at, rotation, lazy, attempt]);
+
+  useEffect(() => {
+    if (!isMissing || !path) return;
+    return whenBack(path, () => {
+      setMissingKey(null);
+      setAttempt((count) => count + 1);
+    });
+  }, [isMissing, path]);
 
   let url = shown?.key === key ? shown.url : heldPoster(key);
   let transform: string | undefined;
@@ -146,5 +158,5 @@ export const usePoster = ({
     url = shown.url;
     transform = turnBetween(shown.rotation, rotation);
   }
-  return { element, url, transform, missing: isOther || missingKey === key };
+  return { element, url, transform, missing: isOther || isMissing };
 };
