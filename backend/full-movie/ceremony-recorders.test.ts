@@ -93,3 +93,27 @@ test('the recorder that was named first is heard where two ran, from the earlies
     ['c', 95, 0],
   ]);
 });
+
+test('where a recorder fell silent another one is heard, or else a camera', () => {
+  const recorder = { file: 'a', start: 0, duration: 60, scale: 1 };
+  const silences = [
+    { start: 10, end: 20 },
+    { start: 40, end: 60 },
+  ];
+  const { slices } = audioPlan(
+    [
+      { ...recorder, silences },
+      { ...recorder, file: 'b', start: 35, duration: 10 },
+    ],
+    [{ ...recorder, file: 'camera', start: 5, duration: 50 }],
+  );
+  expect(slices.map(({ file, start, srcIn }) => [file, start, srcIn])).toEqual([
+    ['a', 0, 0],
+    ['camera', 10, 5],
+    ['a', 20, 20],
+    ['b', 40, 5],
+    ['camera', 45, 40],
+    // Nobody else ran.
+    ['a', 55, 55],
+  ]);
+});

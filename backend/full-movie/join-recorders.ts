@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProbeRecord } from '../../common/films/live-chapter.ts';
+import { silencesIn } from '../../common/sound/silences.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { publishFile } from '../files/publish.ts';
 import { probe } from '../media/probe-recording.ts';
@@ -56,9 +57,10 @@ const joinTracks = async (
     ...{ duration, envelope, isRecorder: index < recorders.length },
   }));
   const { clocks, edges } = await findCommonClock(recordings, signal);
-  const clocked = sources.map(({ source }, index): ClockedSource | null => {
+  const clocked = sources.map(({ source, envelope }, index): ClockedSource | null => {
     const clock = clocks[index];
-    return clock ? { ...clock, file: source.path, duration: source.duration } : null;
+    const { path: file, duration } = source;
+    return clock ? { ...clock, file, duration, silences: silencesIn(envelope, duration) } : null;
   });
   const placed = (some: (ClockedSource | null)[]) => some.filter((source) => source !== null);
   const placedRecorders = placed(clocked.slice(0, recorders.length));

@@ -131,6 +131,17 @@ test('clips of a hum keep their own sound: they lie nowhere, least of all where 
   }
 });
 
+test('where a recorder’s battery was empty, the camera is heard, in time', async () => {
+  const clip = await film('long.mp4', 5, 30);
+  const dead = ['-af', "volume=0:enable='between(t,15,27)'"];
+  const recorder = await makeMedia(folder, 'dead.wav', '-i', recorders[0] ?? '', ...dead);
+  const { audio, sync } = succeed(await prepare({ files: [clip], recorders: [recorder] }));
+  expect(sync).toMatchObject([{ recorder }]);
+  const heard = await soundEnvelope(audio[0]?.file ?? '');
+  const place = alignRecorders(heard.slice(1000, 2200), [said]);
+  expect(Math.abs(place.offset - 15)).toBeLessThan(0.04);
+});
+
 test('lips stay with their words in every stretch of a recording', async () => {
   const file = await filmFlashes(folder, 'flashes.mp4');
   const outputDir = join(chapters, 'flashes');

@@ -10,11 +10,11 @@ export interface LiveSlices {
 }
 
 const recordersOf = ({ recorderMatches = [] }: PreparedFile): RecorderUnderClip[] =>
-  recorderMatches.map(({ recorder: { path, duration }, offset, drift }) => ({
-    ...{ file: path, duration, offset, drift },
+  recorderMatches.map(({ recorder: { path, duration, silences }, offset, drift }) => ({
+    ...{ file: path, duration, silences, offset, drift },
   }));
 
-/** The recorders under a clip, and its own sound wherever none of them ran. */
+/** The recorders under a clip, and its own sound wherever none of them recorded. */
 const soundOf = (clip: PreparedFile, cursor: number): AudioLane[] => {
   const { path, duration, hasAudio } = clip;
   const lanes: AudioLane[] = [];

@@ -1,10 +1,12 @@
 import type {
+  HeardRecorder,
   LiveRecorder,
   LiveSyncRow,
   PreparedFile,
   ProbeRecord,
 } from '../../common/films/live-chapter.ts';
 import type { AlignedRecorders, RecorderMatch } from '../../common/sound/align-recorders.ts';
+import { silencesIn } from '../../common/sound/silences.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { type SyncThread, withSyncThread } from '../tools/sync-thread.ts';
 
@@ -17,7 +19,7 @@ export interface PlacedClips {
   clips: PreparedFile[];
   sync: LiveSyncRow[];
   /** Those whose sound could be heard. */
-  recorders: ProbeRecord[];
+  recorders: HeardRecorder[];
   errors: RecorderError[];
 }
 
@@ -34,7 +36,7 @@ const UNHEARD = 'One or more recorder files could not be read.';
 const describeClip = (
   clip: ProbeRecord,
   outcome: Outcome,
-  recorders: ProbeRecord[],
+  recorders: HeardRecorder[],
 ): { clip: PreparedFile; rows: LiveSyncRow[] } => {
   if ('reason' in outcome) {
     const status = clip.hasAudio ? 'camera-audio' : 'silent';
@@ -47,7 +49,7 @@ const describeClip = (
   }
   const { found } = outcome;
   const underClip = ({ recorderIndex, offset, drift }: RecorderMatch): LiveRecorder => ({
-    ...{ recorder: recorders[recorderIndex] as ProbeRecord, offset, drift },
+    ...{ recorder: recorders[recorderIndex] as HeardRecorder, offset, drift },
   });
   const best = underClip(found);
   const { score, matches, offset, drift } = found;
@@ -84,8 +86,9 @@ const hearRecorders = async (
     const { path } = recorder;
     try {
       const onSeconds = (seconds: number) => onHeard(path, seconds);
-      await sync('addReference', await soundEnvelope(path, { signal, onSeconds }));
-      heard.recorders.push(recorder);
+      const envelope = await soundEnvelope(path, { signal, onSeconds });
+      await sync('addReference', envelope);
+      heard.recorders.push({ ...recorder, silences: silencesIn(envelope, recorder.duration) });
     } catch (error) {
       signal.throwIfAborted();
       heard.errors.push({ file: path, reason: reasonOf(error) });

@@ -1,10 +1,12 @@
 import type { LiveAlignment } from '../../common/films/live-chapter.ts';
+import type { Stretch } from '../../common/sound/heard-first.ts';
 
 /** A recorder's file that lies under a clip. */
 export interface RecorderUnderClip extends LiveAlignment {
   file: string;
   /** Seconds of the recorder. */
   duration: number;
+  silences?: Stretch[];
 }
 
 /** A stretch of the clip on which that recorder is heard. */
@@ -16,17 +18,26 @@ export interface RecorderPiece {
   speed: number;
 }
 
+const heardParts = ({ duration, silences = [] }: RecorderUnderClip): Stretch[] =>
+  [{ end: 0 }, ...silences].map(({ end }, index) => ({
+    start: end,
+    end: silences[index]?.start ?? duration,
+  }));
+
 /** Whichever recorder covers a stretch first is heard on it; none is heard beside another. */
 export const recorderPieces = (
   recorders: RecorderUnderClip[],
   clipSeconds: number,
 ): RecorderPiece[] => {
   const covers = recorders
-    .map(({ file, duration, offset, drift }) => {
+    .flatMap((recorder) => {
+      const { file, offset, drift } = recorder;
       const speed = 1 + drift;
-      const start = Math.max(0, -offset / speed);
-      const end = Math.min(clipSeconds, (duration - offset) / speed);
-      return { file, offset, speed, start, end };
+      return heardParts(recorder).map((part) => {
+        const start = Math.max(0, (part.start - offset) / speed);
+        const end = Math.min(clipSeconds, (part.end - offset) / speed);
+        return { file, offset, speed, start, end };
+      });
     })
     .filter(({ start, end }) => end > start)
     .sort((a, b) => a.start - b.start);

@@ -1,3 +1,4 @@
+import type { Stretch } from '../sound/heard-first.ts';
 import type { AudioLane, VideoSlice } from './timeline-slices.ts';
 
 /** A chapter that keeps whole recordings, with sound recorders synced under them; times in seconds. */
@@ -23,8 +24,13 @@ export interface LiveAlignment {
   drift: number;
 }
 
+export interface HeardRecorder extends ProbeRecord {
+  /** Where it holds no sound, as after its battery was empty. */
+  silences?: Stretch[];
+}
+
 export interface LiveRecorder extends LiveAlignment {
-  recorder: ProbeRecord;
+  recorder: HeardRecorder;
 }
 
 export interface PreparedFile extends ProbeRecord {
