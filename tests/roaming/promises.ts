@@ -16,7 +16,7 @@ const BY_DESIGN: Record<string, RegExp> = {
     /^(?:documentary-(?:build|broll|preview|recorders)-v1|audio-scan-v1|dup-frame-cache-v1)$/,
   'What was drawn or heard of clips and songs, a few kilobytes each':
     /^(?:audio-waveforms|dup-scan-frames|export-audio|local-corrections|join-black)$/,
-  'Timelines that their user opened in an editor': /^exports$/,
+  'Timelines that their user opened in an editor': /^(?:exports|projects\/ceremony)$/,
 };
 
 /**
@@ -25,13 +25,15 @@ const BY_DESIGN: Record<string, RegExp> = {
  */
 const unneededFiles = ({ stage: { userData }, writtenAtStart }: Desk): string[] => {
   const projects = writtenAtStart + writtenOfProjects(userData);
-  const isByDesign = (folder = '') => Object.values(BY_DESIGN).some((names) => names.test(folder));
+  const isByDesign = (folder: string) =>
+    Object.values(BY_DESIGN).some((names) => names.test(folder));
   return filesIn(userData)
     .map((file) => relative(userData, file))
     .filter((file) => {
-      const [folder, ...names] = file.split(sep);
-      // What lies deeper is called the same in all of them, and reels have a folder within one.
-      const name = names[folder === 'projects' ? 1 : 0];
+      const [top = '', ...names] = file.split(sep);
+      const folder = top === 'projects' ? `${top}/${names.shift()}` : top;
+      // What lies deeper is called the same in all of them.
+      const [name] = names;
       const isNeeded = name !== undefined && projects.includes(parse(name).name);
       return !isByDesign(folder) && !isNeeded;
     });
