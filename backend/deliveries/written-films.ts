@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type FilmNote, isWrittenFilm, type WrittenFilm } from '../../common/films/written-film.ts';
 import { type AskedFile, pathOfAsked } from '../../common/media/source.ts';
 import { isRecord } from '../../common/record.ts';
@@ -50,16 +51,7 @@ interface Origin {
   sources?: string[];
 }
 
-/** Notes a film that was just written. */
-export const noteFilm = async (
-  folders: UserFolders,
-  path: string,
-  { madeFor = '', sources = [] }: Origin = {},
-): Promise<void> => {
-  const mark = await markOf(path);
-  if (mark === null) return;
-  const sizes = await Promise.all(sources.map(sizeOf));
-  const note = { madeFor, mark, ...(sizes.length > 0 && { sizes }) };
+const writeNote = (folders: UserFolders, path: string, note: FilmNote): void => {
   const notes = readNotes(folders).set(resolve(path), note);
   try {
     atomicWrite(fileOf(folders), JSON.stringify(Object.fromEntries(notes)));
@@ -67,6 +59,31 @@ export const noteFilm = async (
     // The film is there all the same.
     console.error('[deliveries] a film was not noted:', error);
   }
+};
+
+const LONGEST_WAIT_MS = 1000;
+
+/**
+ * Notes a film that was just written. Its user does not wait for the drives of its sources, which may
+ * never answer: their sizes are noted once they are known.
+ */
+export const noteFilm = async (
+  folders: UserFolders,
+  path: string,
+  { madeFor = '', sources = [] }: Origin = {},
+): Promise<void> => {
+  const mark = await markOf(path);
+  if (mark === null) return;
+  writeNote(folders, path, { madeFor, mark });
+  const noteSizes = async () => {
+    const sizes: number[] = [];
+    // One after the other: each that does not answer keeps a thread that reads files.
+    for (const source of sources) sizes.push(await sizeOf(source));
+    const isNewest = readNotes(folders).get(resolve(path))?.mark === mark;
+    if (isNewest) writeNote(folders, path, { madeFor, mark, sizes });
+  };
+  if (sources.length === 0) return;
+  await Promise.race([noteSizes(), wait(LONGEST_WAIT_MS, undefined, { ref: false })]);
 };
 
 /**
