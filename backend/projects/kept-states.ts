@@ -142,15 +142,24 @@ export async function* readKeptStates(folder: string): AsyncGenerator<string> {
   for (const { file } of await singleStates(folder)) yield await readFile(file, 'utf8');
 }
 
-/** The lines of a pack, the newest first. */
-const linesBackwards = (pack: string): string[] => {
+const unpack = (pack: string): Buffer => {
   try {
     const finishFlush = constants.BROTLI_OPERATION_FLUSH;
-    return `${brotliDecompressSync(readFileSync(pack), { finishFlush })}`.split('\n').reverse();
+    return brotliDecompressSync(readFileSync(pack), { finishFlush });
   } catch {
-    return [];
+    return Buffer.of();
   }
 };
+
+/** The lines of a pack, the newest first. All together they may be longer than a string can be. */
+function* linesBackwards(pack: string): Generator<string> {
+  const text = unpack(pack);
+  for (let end = text.length; end >= 0; ) {
+    const start = text.subarray(0, end).lastIndexOf('\n') + 1;
+    yield text.toString('utf8', start, end);
+    end = start - 1;
+  }
+}
 
 /** The JSON of each state, the newest first. */
 export function* statesBackwards(folder: string): Generator<string> {
