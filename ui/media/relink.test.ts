@@ -3,7 +3,8 @@ import { compareByLength } from '../../tests/support/cloud-page.ts';
 import { useToastList } from '../kit/toasts.tsx';
 import { findClaims } from './claims.ts';
 import { relinkFiles } from './relink.ts';
-import { movedFor, relinked } from './relinked.ts';
+import { movedFor, relinked, tellRelinked } from './relinked.ts';
+import { awaited, whileAway } from './while-away.ts';
 
 test('a folder that went with its drive while it was chosen is asked for again', async () => {
   const selectFolder = () => Promise.reject(new Error('ENOENT'));
@@ -53,6 +54,17 @@ test('files that are away are found in the chosen folder; another card’s are t
   const taken = ['/old/day/C0002.mp4', '/new/day/C0002.mp4'];
   await vi.waitFor(() => expect([...relinked.getState().moved]).toEqual([taken]));
   expect(takeNewVersions).toHaveBeenCalledWith([{ path: taken[1], duration: 60 }]);
+});
+
+test('of files on two drives only those are asked for that were not found yet', () => {
+  vi.stubGlobal('window', { addEventListener() {}, removeEventListener() {} });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const files = ['/one/C1.mp4', '/two/C1.mp4'];
+  whileAway({ of: 'movie', files, isTold: () => true, takeBack: () => {} });
+  tellRelinked(new Map([['/one/C1.mp4', '/new/C1.mp4']]));
+  expect(awaited.getState().asked).toEqual([{ of: 'movie', files: [{ path: '/two/C1.mp4' }] }]);
 });
 
 test.each([

@@ -26,25 +26,28 @@ const asSource = (file: AskedFile): SourceFile =>
   typeof file === 'string' ? { path: file } : file;
 
 /** Whoever has connected a drive is not asked for it any more: that is taken back once all files are there. */
-export const whileAway = ({ of, isTold, takeBack, ...told }: Told): void => {
-  let files = told.files.map(asSource);
-  const own: Asked = { of, files };
-  awaited.setState(({ asked }) => ({ asked: [...asked, own] }));
+export const whileAway = ({ of, files, isTold, takeBack }: Told): void => {
+  let own: Asked = { of, files: files.map(asSource) };
+  const put = (...now: Asked[]): void =>
+    awaited.setState(({ asked }) => ({ asked: [...asked.filter((one) => one !== own), ...now] }));
+  put(own);
   // What lies elsewhere by now never comes back to where it was.
   const stopFollowing = relinked.subscribe((news) => {
-    const moved = movedFor(files, news);
-    files = files.filter(({ path }) => !moved.has(path));
+    const moved = movedFor(own.files, news);
+    const left = { of, files: own.files.filter(({ path }) => !moved.has(path)) };
+    put(left);
+    own = left;
   });
   const stop = watchOfflineFiles(
-    () => (isTold() ? files : []),
+    () => (isTold() ? own.files : []),
     ({ size }) => {
       if (size > 0) return;
       stop();
       stopFollowing();
-      awaited.setState(({ asked }) => ({ asked: asked.filter((one) => one !== own) }));
+      put();
       if (isTold()) takeBack();
     },
-    new Set(files.map(({ path }) => path)),
+    new Set(own.files.map(({ path }) => path)),
   );
 };
 
