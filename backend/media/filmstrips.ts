@@ -106,7 +106,7 @@ export const filmstripChannels: Feature = (app) => {
     if (known) return known;
     const duration =
       given && given > 0 ? given : (await probeMediaDurationSeconds(filePath)) || UNKNOWN_DURATION;
-    await notePictures(filePath, folder);
+    await notePictures(filePath, folder, cache);
     const meta = await build(filePath, clipId, folder, duration);
     await publishFile(metaPath, (work) => writeFile(work, JSON.stringify(meta)));
     push(app.mainWindow()?.page, 'filmstrip-ready', { clipId, meta });

@@ -21,6 +21,7 @@ import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { FAILS_WITHOUT_FRAMES, withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { killAllChildren } from '../tools/children.ts';
 import type { NativeAddon } from './native-addon.ts';
+import { enqueueFilmstrip } from './picture-jobs.ts';
 import { posterChannels } from './posters.ts';
 import { probeChannels } from './probes.ts';
 import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
@@ -126,6 +127,24 @@ test('a new recording under an old name gets its own poster', async () => {
   // Older versions did not tell whose pictures they had made.
   rmSync(join(dirname(path), 'source.txt'));
   expect(await copyAsFilmed(clip)).not.toEqual(before);
+});
+
+test('a recording that comes while posters wait in line gets none of the one before it', async () => {
+  const card = join(folder, 'C0002.MP4');
+  copyFileSync(clip, card);
+  const before = readFileSync((await poster(card, 1)) ?? '');
+  let goOn = () => {};
+  const line = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const others = [0, 1].map(() => enqueueFilmstrip(() => line));
+  const waiting = poster(card);
+  // It has looked at the recording, and stands in line.
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  copyFileSync(upright, card);
+  goOn();
+  await Promise.all([waiting, ...others]);
+  expect(readFileSync((await poster(card, 1)) ?? '')).not.toEqual(before);
 });
 
 test('what holds no picture has no poster', async () => {

@@ -92,7 +92,7 @@ export const posterChannels = (
   const makePoster = async (request: PosterRequest): Promise<void> => {
     const poster = posterOf(request);
     if (await isMade(poster)) return;
-    await notePictures(request.filePath, dirname(poster));
+    await notePictures(request.filePath, dirname(poster), cache);
     const isPlainStart = basename(poster) === START && (request.rotation ?? null) === null;
     if (isPlainStart && (await extractNatively(request.filePath, poster))) return;
     await publishFile(poster, async (work) => {
@@ -125,7 +125,7 @@ export const posterChannels = (
     const cached = posters.filter((_poster, index) => sizes[index]);
     const missing = posters.filter((_poster, index) => !sizes[index]);
     for (const { posterPath, inputPath } of missing)
-      await notePictures(inputPath, dirname(posterPath)).catch(() => {});
+      await notePictures(inputPath, dirname(posterPath), cache).catch(() => {});
     const verdicts = missing.length
       ? await native.extractThumbnailBatch(
           missing.map(({ inputPath, outputPath }) => ({ inputPath, outputPath })),

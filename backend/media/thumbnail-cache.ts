@@ -136,14 +136,6 @@ const noteOf = ({ size, mtimeMs }: Stats): string => `${size} ${mtimeMs}`;
 /** What the folders' notes tell, as far as they were read: thousands of clips may be away. */
 const sizes = new Map<string, number | null>();
 
-/** Before a picture is made in the folder. */
-export const notePictures = async (filePath: string, folder: string): Promise<void> => {
-  await mkdir(folder, { recursive: true });
-  const found = await stat(filePath);
-  await writeFile(join(folder, NOTE), noteOf(found));
-  sizes.set(folder, found.size);
-};
-
 /** How large the file was whose pictures are kept for a path; null where nothing tells. */
 export const picturedSize = async (
   filePath: string,
@@ -181,4 +173,17 @@ export const forgetOthersPictures = async (
     }
     sizes.delete(folder);
   }
+};
+
+/** Before a picture is made in the folder, which may still have those of the file that lay there before. */
+export const notePictures = async (
+  filePath: string,
+  folder: string,
+  cache: ThumbnailCache,
+): Promise<void> => {
+  await forgetOthersPictures(filePath, cache);
+  await mkdir(folder, { recursive: true });
+  const found = await stat(filePath);
+  await writeFile(join(folder, NOTE), noteOf(found));
+  sizes.set(folder, found.size);
 };
