@@ -149,7 +149,7 @@ export const offlineOf = (asked: string[], found: ResolvedPath[]): string[] =>
   asked.filter((path, index) => !found[index]?.exists || found[index].path !== path);
 
 /** A drive that sleeps is not waited for longer: it shows nothing either. */
-const LONGEST_FIRST_LOOK_MS = 3000;
+export const LONGEST_FIRST_LOOK_MS = 3000;
 
 /**
  * The files in whose places others of their names lie, before anything of them is shown or made: from
