@@ -4,7 +4,7 @@ import type { StudioSong } from '../common/projects/studio-edit.ts';
 import { desktopBridge } from '../ui/bridge.ts';
 import { addToast, dismissToast } from '../ui/kit/toasts.tsx';
 import { findReplaced, watchOfflineFiles } from '../ui/media/offline-files.ts';
-import { hearOtherWindows, movedFor, relinked } from '../ui/media/relinked.ts';
+import { joinOtherWindows, movedFor, relinked } from '../ui/media/relinked.ts';
 import { createEditing, type Editing } from './editing.ts';
 import { loadStudioModel, readDurations } from './load.ts';
 import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/clip-edits.ts';
@@ -137,7 +137,7 @@ export const createStudio = (payload: StudioPayload): Studio => {
     desktopBridge()?.onStudioFilesMoved(({ projectId, moved: files }) => {
       if (projectId === payload.projectId) moveFiles(files);
     });
-    hearOtherWindows();
+    joinOtherWindows();
     relinked.subscribe((news) => {
       const { edit, shots } = state.getState();
       // While it is opened, the main window tells what of it is this film's.

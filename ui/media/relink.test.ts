@@ -1,9 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { compareByLength } from '../../tests/support/cloud-page.ts';
 import { useToastList } from '../kit/toasts.tsx';
+import { pause } from '../shared/pause.ts';
 import { findClaims } from './claims.ts';
 import { relinkFiles } from './relink.ts';
-import { movedFor, relinked, tellRelinked } from './relinked.ts';
+import { joinOtherWindows, movedFor, relinked, tellRelinked } from './relinked.ts';
 import { awaited, whileAway } from './while-away.ts';
 
 test('a folder that went with its drive while it was chosen is asked for again', async () => {
@@ -65,6 +66,22 @@ test('of files on two drives only those are asked for that were not found yet', 
   whileAway({ of: 'movie', files, isTold: () => true, takeBack: () => {} });
   tellRelinked(new Map([['/one/C1.mp4', '/new/C1.mp4']]));
   expect(awaited.getState().asked).toEqual([{ of: 'movie', files: [{ path: '/two/C1.mp4' }] }]);
+});
+
+test('what is found is heard once in each window', async () => {
+  const studio = new BroadcastChannel('tovix.relinked');
+  const told = new Promise((resolve) => {
+    studio.onmessage = ({ data }) => resolve(data.moved);
+  });
+  const hear = vi.fn();
+  const stops = [joinOtherWindows(), relinked.subscribe(hear)];
+  const moved = new Map([['/old/C1.mp4', '/new/C1.mp4']]);
+  tellRelinked(moved);
+  expect(await told).toEqual(moved);
+  await pause(10);
+  expect(hear).toHaveBeenCalledOnce();
+  for (const stop of stops) stop();
+  studio.close();
 });
 
 test.each([

@@ -13,7 +13,8 @@ const NOTHING: Relinked = { moved: new Map(), marks: new Map() };
 
 export const relinked = createStore<Relinked>(() => NOTHING);
 
-const CHANNEL = 'tovix.relinked';
+/** This window's end of the line to the others. By a second one it would hear itself. */
+let line: BroadcastChannel | null = null;
 
 export const tellRelinked = (
   moved: ReadonlyMap<string, string>,
@@ -26,17 +27,19 @@ export const tellRelinked = (
       .map(({ path, bytes, duration }) => [path, { bytes, duration }]),
   );
   const news: Relinked = { moved, marks };
-  const others = new BroadcastChannel(CHANNEL);
-  others.postMessage(news);
-  others.close();
+  line?.postMessage(news);
   relinked.setState(news);
 };
 
-/** The Studio has a window of its own. Until the returned function is called. */
-export const hearOtherWindows = (): (() => void) => {
-  const others = new BroadcastChannel(CHANNEL);
-  others.onmessage = ({ data }: MessageEvent<Relinked>) => relinked.setState(data);
-  return () => others.close();
+/** The Studio has a window of its own: both hear each other until the returned function is called. */
+export const joinOtherWindows = (): (() => void) => {
+  const own = new BroadcastChannel('tovix.relinked');
+  own.onmessage = ({ data }: MessageEvent<Relinked>) => relinked.setState(data);
+  line = own;
+  return () => {
+    own.close();
+    line = null;
+  };
 };
 
 /** What of it a film follows: by the same path it may know another source, which lies there. */

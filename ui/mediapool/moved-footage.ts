@@ -9,7 +9,7 @@ import { desktopBridge } from '../bridge.ts';
 import { findFilesBeside, findFoundFiles, followFilesBeside } from '../film/files-beside.ts';
 import { followOtherWindows, foundFolders } from '../media/found-folders.ts';
 import { watchFiles, withSizes } from '../media/offline-files.ts';
-import { hearOtherWindows, movedFor, type Relinked, relinked } from '../media/relinked.ts';
+import { joinOtherWindows, movedFor, type Relinked, relinked } from '../media/relinked.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { readPool } from './model/stored-pool.ts';
 import { changeFilm, useMediaPool } from './project.ts';
@@ -125,7 +125,7 @@ export const followFoundFolders = (): (() => void) => {
   const stops = [
     followOtherWindows(),
     foundFolders.subscribe(takeAll),
-    hearOtherWindows(),
+    joinOtherWindows(),
     relinked.subscribe((news) => {
       for (const id of ids()) void takeRelinked(id, news).catch(() => {});
     }),
