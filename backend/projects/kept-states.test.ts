@@ -54,7 +54,7 @@ const readBack = async (): Promise<number[]> => {
 
 const upTo = (count: number) => Array.from({ length: count }, (_, state) => state);
 
-const halve = (file: string) => truncateSync(file, statSync(file).size / 2);
+const halve = (file: string) => truncateSync(file, Math.floor(statSync(file).size / 2));
 
 test('each state takes the room of its change, and is read back whole with half of any file missing', async () => {
   await saveStates(0, 20);
@@ -98,14 +98,14 @@ test('states that an earlier version left in files of their own are packed a lit
 });
 
 test('a project that is damaged with the copy before it opens as it was packed last', async () => {
-  await saveStates(0, 5);
+  await saveStates(0, 6);
   for (const ending of ['json', 'json.bak'])
     writeFileSync(join(root, 'projects', `${ID}.${ending}`), Buffer.alloc(1000));
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const projects = createHighlightsProjects(root, OWNER);
   projects.open();
-  expect(projects.load(ID)?.savedAt).toBe(3);
-  expect(projects.list()).toMatchObject([{ id: ID, savedAt: 3 }]);
+  expect(projects.load(ID)?.savedAt).toBe(4);
+  expect(projects.list()).toMatchObject([{ id: ID, savedAt: 4 }]);
   projects.put({ id: ID, savedAt: 9, flow: projects.load(ID)?.flow } as never);
   expect(createHighlightsProjects(root, OWNER).load(ID)?.savedAt).toBe(9);
   vi.restoreAllMocks();

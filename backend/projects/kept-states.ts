@@ -194,7 +194,10 @@ async function* olderStates(folders: string[]): AsyncGenerator<SingleState> {
   }
 }
 
-/** Each of the folders has one for each project; the first folder gets the packs. */
+/**
+ * Each of the folders has one for each project; the first folder gets the packs. They are to end with its
+ * own states, the latest: those of the others, as the one with the last round, are packed before them.
+ */
 export const createKeptStates = (folders: [string, ...string[]]) => {
   /** The newest state's file in each project's folder. */
   const newest = new Map<string, string>();
@@ -218,7 +221,7 @@ export const createKeptStates = (folders: [string, ...string[]]) => {
   return {
     /** Hears of the files of a project's newest state; those of the state before it are packed. */
     follow: (files: string[]): void => {
-      for (const file of files) {
+      for (const file of files.toReversed()) {
         const before = newest.get(dirname(file));
         newest.set(dirname(file), file);
         if (before && before !== file) work = work.then(() => pack(before, packer));
@@ -229,7 +232,7 @@ export const createKeptStates = (folders: [string, ...string[]]) => {
     packOlder: async (most: number): Promise<void> => {
       const ownPacker = createPacker();
       let left = most;
-      for await (const { file, size } of olderStates(folders)) {
+      for await (const { file, size } of olderStates(folders.toReversed())) {
         await pack(file, ownPacker);
         left -= size;
         if (left <= 0) break;
