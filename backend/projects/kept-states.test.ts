@@ -13,7 +13,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { createHighlightsProjects } from './highlights-projects.ts';
-import { createKeptStates, readKeptStates } from './kept-states.ts';
+import { createKeptStates, statesBackwards } from './kept-states.ts';
 
 const OWNER = 'usr_a';
 const ID = 'proj_a';
@@ -41,15 +41,15 @@ const saveStates = async (from: number, to: number): Promise<void> => {
   await vi.waitFor(() => expect(filesOf('project-history', '.json')).toHaveLength(1));
 };
 
-const readBack = async (): Promise<number[]> => {
+const readBack = (): number[] => {
   const states: number[] = [];
-  for await (const json of readKeptStates(inside())) {
+  for (const json of statesBackwards(inside())) {
     const { savedAt, flow } = JSON.parse(json);
     expect(flow.files).toHaveLength(clips.length);
     expect(flow.files[savedAt].tag).toBe('חתונה');
     states.push(savedAt);
   }
-  return [...new Set(states)];
+  return [...new Set(states)].sort((one, other) => one - other);
 };
 
 const upTo = (count: number) => Array.from({ length: count }, (_, state) => state);
@@ -59,7 +59,7 @@ const halve = (file: string) => truncateSync(file, Math.floor(statSync(file).siz
 test('each state takes the room of its change, and is read back whole with half of any file missing', async () => {
   await saveStates(0, 20);
   await saveStates(20, 30);
-  expect(await readBack()).toEqual(upTo(30));
+  expect(readBack()).toEqual(upTo(30));
   expect(filesOf('completed-history', '.json')).toHaveLength(1);
   const project = readFileSync(join(root, 'projects', `${ID}.json`));
   const [newest = ''] = filesOf('project-history', '.json');
@@ -71,7 +71,7 @@ test('each state takes the room of its change, and is read back whole with half 
   for (const name of packs) {
     const whole = readFileSync(inside(name));
     halve(inside(name));
-    expect(await readBack()).toEqual(upTo(30));
+    expect(readBack()).toEqual(upTo(30));
     writeFileSync(inside(name), whole);
   }
 });
@@ -83,16 +83,13 @@ test('states that an earlier version left in files of their own are packed a lit
     writeFileSync(file, JSON.stringify({ savedAt: state, text: 'x'.repeat(1000) }));
     utimesSync(file, state, state);
   });
-  const saved = async () => {
-    const states: number[] = [];
-    for await (const json of readKeptStates(inside())) states.push(JSON.parse(json).savedAt);
-    return states;
-  };
+  const saved = () =>
+    [...statesBackwards(inside())].map((json): number => JSON.parse(json).savedAt);
   const left: number[] = [];
   for (let start = 0; start < 3; start++) {
     await createKeptStates([join(root, 'project-history')]).packOlder(4500);
     left.push(filesOf('project-history', '.json').length);
-    expect(await saved()).toEqual(upTo(10));
+    expect([...new Set(saved())].reverse()).toEqual(upTo(10));
   }
   expect(left).toEqual([5, 1, 1]);
 });

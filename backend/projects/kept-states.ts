@@ -1,16 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream, existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { appendFile, readdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { pipeline } from 'node:stream';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import {
-  brotliDecompressSync,
-  constants,
-  createBrotliCompress,
-  createBrotliDecompress,
-} from 'node:zlib';
-import { sizeOf } from '../files/size-of.ts';
+import { brotliDecompressSync, constants, createBrotliCompress } from 'node:zlib';
 
 /**
  * Every state of a project is kept for good: the newest as a file of its own, the earlier ones in
@@ -105,45 +98,9 @@ const singleStates = async (folder: string): Promise<SingleState[]> => {
   return states.sort((a, b) => a.savedAt - b.savedAt);
 };
 
-async function* linesOf(pack: string): AsyncGenerator<string> {
-  // A pack has no end: its project might always have got another state.
-  const decoder = createBrotliDecompress({ finishFlush: constants.BROTLI_OPERATION_FLUSH });
-  let line: Buffer[] = [];
-  for await (const text of pipeline(createReadStream(pack), decoder, () => {})) {
-    let start = 0;
-    for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', start)) {
-      yield Buffer.concat([...line, text.subarray(start, end)]).toString();
-      line = [];
-      start = end + 1;
-    }
-    line.push(text.subarray(start));
-  }
-}
-
-/** All that a pack and its backup still hold. */
-async function* statesOf(pack: string): AsyncGenerator<string> {
-  const backup = pack + BACKUP;
-  const isShort = (await sizeOf(pack)) < (await sizeOf(backup));
-  for (const copy of isShort ? [backup, pack] : [pack, backup]) {
-    try {
-      yield* linesOf(copy);
-      return;
-    } catch (error) {
-      console.error('[project-store]', `${copy} is damaged:`, error);
-    }
-  }
-}
-
-/** The JSON of each state in a project's folder, the newest last; some may come twice. */
-export async function* readKeptStates(folder: string): AsyncGenerator<string> {
-  const names = (await namesIn(folder)).map((name) => name.replace(BACKUP, ''));
-  const packs = new Set(names.filter((name) => name.endsWith(PACK)).sort());
-  for (const name of packs) yield* statesOf(join(folder, name));
-  for (const { file } of await singleStates(folder)) yield await readFile(file, 'utf8');
-}
-
 const unpack = (pack: string): Buffer => {
   try {
+    // A pack has no end: its project might always have got another state.
     const finishFlush = constants.BROTLI_OPERATION_FLUSH;
     return brotliDecompressSync(readFileSync(pack), { finishFlush });
   } catch {
@@ -154,22 +111,30 @@ const unpack = (pack: string): Buffer => {
 /** The lines of a pack, the newest first. All together they may be longer than a string can be. */
 function* linesBackwards(pack: string): Generator<string> {
   const text = unpack(pack);
-  for (let end = text.length; end >= 0; ) {
+  // Behind the last end of a line is half a state, or nothing.
+  for (let end = text.lastIndexOf('\n'); end >= 0; ) {
     const start = text.subarray(0, end).lastIndexOf('\n') + 1;
     yield text.toString('utf8', start, end);
     end = start - 1;
   }
 }
 
-/** The JSON of each state, the newest first. */
+const sizeNow = (file: string): number => statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+
+/** The JSON of each state in a project's folder, the newest first; some may come twice. */
 export function* statesBackwards(folder: string): Generator<string> {
   const names = existsSync(folder) ? readdirSync(folder).sort().reverse() : [];
   const singles = names.filter((name) => name.endsWith('.json')).map((name) => join(folder, name));
   const ages = new Map(singles.map((file) => [file, -statSync(file).mtimeMs]));
   for (const file of singles.sort((a, b) => (ages.get(a) ?? 0) - (ages.get(b) ?? 0)))
     yield readFileSync(file, 'utf8');
-  for (const name of names.filter((name) => name.endsWith(PACK)))
-    for (const copy of [name, name + BACKUP]) yield* linesBackwards(join(folder, copy));
+  const packs = new Set(names.map((name) => join(folder, name.replace(BACKUP, ''))));
+  for (const pack of packs) {
+    if (!pack.endsWith(PACK)) continue;
+    // One that was cut off has only the older ones.
+    const copies = [pack, pack + BACKUP].sort((a, b) => sizeNow(b) - sizeNow(a));
+    for (const copy of copies) yield* linesBackwards(copy);
+  }
 }
 
 /** The last state that `parse` takes, for a project whose file is lost with the copy before it. */

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { removeFolder } from '../../tests/support/remove-folder.ts';
-import { readKeptStates } from './kept-states.ts';
+import { statesBackwards } from './kept-states.ts';
 import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
 
 const KILLS = Number(process.env.TOVIX_TEST_KILLS ?? 4);
@@ -34,10 +34,10 @@ const finishedFiles = (folder: string): [name: string, stamp: string][] =>
       return [name, [size, mtimeMs, ino].join()];
     });
 
-const revisionsOf = async (folder: string, place: number): Promise<number[]> => {
+const revisionsOf = (folder: string, place: number): number[] => {
   const revisions: number[] = [];
   const states = join(ownerFolder(join(folder, 'store'), 'usr_a'), 'project-history');
-  for await (const state of readKeptStates(join(states, `proj_${place}`))) {
+  for (const state of statesBackwards(join(states, `proj_${place}`))) {
     const { savedAt, flow } = JSON.parse(state);
     expect(flow.weddingDate === `${savedAt} `.repeat(20_000)).toBe(true);
     revisions.push(savedAt);
@@ -89,7 +89,7 @@ test('a process killed while it saves leaves every project whole, with all that 
       }
       for (const place of PLACES.slice(1)) {
         const expected = saves.filter((revision) => revision % 5 === place);
-        expect(await revisionsOf(folder, place)).toEqual(expect.arrayContaining(expected));
+        expect(revisionsOf(folder, place)).toEqual(expect.arrayContaining(expected));
       }
       const files = new Map(finishedFiles(folder));
       for (const [name, stamp] of finished) expect([name, files.get(name)]).toEqual([name, stamp]);
