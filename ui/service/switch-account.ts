@@ -69,9 +69,21 @@ export const switchAccount = async (
   }
 };
 
+const confirmEndOfUploads = (account: string): Promise<boolean> =>
+  authConfirmDialog({
+    title: 'Log in again?',
+    account,
+    message:
+      'Footage is still uploading: that ends when you log in again, and you can start it again then.',
+    accept: 'Log in',
+    cancel: 'Cancel',
+  });
+
 /** For an account whose sign-in has expired. */
 export const signInAgain = async (signOut: () => Promise<void>): Promise<void> => {
-  pendingSignInEmail = getEmail() ?? '';
+  const email = getEmail() ?? '';
+  if (areUploadsUnderWay() && !(await confirmEndOfUploads(email))) return;
+  pendingSignInEmail = email;
   await signOut();
 };
 

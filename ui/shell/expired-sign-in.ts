@@ -6,11 +6,11 @@ import { signOut } from './sign-in-state.ts';
 /** Until it was answered. */
 const NOTICE_MS = 24 * 60 * 60 * 1000;
 
-const tell = (): number =>
+const tell = (signIn: () => void): number =>
   addToast({
     message: 'Your sign-in has expired: Log in again to reach your films at the service.',
     type: 'error',
-    action: { label: 'Log in', onClick: () => void signInAgain(signOut) },
+    action: { label: 'Log in', onClick: signIn },
     durationMs: NOTICE_MS,
   });
 
@@ -21,8 +21,14 @@ export const tellOfExpiredSignIn = (): (() => void) => {
     if (notice !== null) dismissToast(notice);
     notice = null;
   };
+  const signIn = async (): Promise<void> => {
+    await signInAgain(signOut);
+    // Whoever stays for an upload has closed the notice with its button.
+    takeBack();
+    look();
+  };
   const look = (): void => {
-    if (useSession.getState().hasExpired) notice ??= tell();
+    if (useSession.getState().hasExpired) notice ??= tell(() => void signIn());
     else takeBack();
   };
   const stop = useSession.subscribe(look);
