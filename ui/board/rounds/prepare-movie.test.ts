@@ -61,31 +61,31 @@ test('a lost film is made again as it was, with the song it had, for all who ask
 });
 
 test.each([
-  ['the song that it was made with', '/then.mp3', '/then.mp3 mixed'],
-  ['none where nobody knows that any more', null, undefined],
-])(
-  'a round that does not tell its music has %s, not the next film’s',
-  async (_what, song, played) => {
-    const { board, film } = openBoard();
-    await settle();
-    await renders.asked[0]?.finish('/lost.mp4');
-    window.desktopBridge = Object.assign(window.desktopBridge ?? {}, {
-      buildVeloranMusicBed: async ([mixed]: Song[]) => ({ ok: true, path: `${mixed?.path} mixed` }),
-    }) as DesktopBridge;
-    const songs = song ? [{ ...NEW_SONG, path: song }] : [];
-    const told: (string | undefined)[] = [];
-    followTimeline(board, (timeline) => told.push(timeline?.songs[0]?.path));
-    film.setState(({ drafts, files, sections }) => ({
-      drafts: drafts.map((round) => ({ ...round, songPath: undefined, boardWorkspace: undefined })),
-      made: { songs, files, sections, speech: null },
-    }));
-    const made = board.prepareMovie();
-    await settle();
-    expect([renders.asked[1]?.songPath, told.at(-1)]).toEqual([played, song ?? undefined]);
-    await renders.asked[1]?.finish('/found.mp4');
-    expect((await made).ok).toBe(song !== null);
-  },
-);
+  ['does not tell its music', 'the song that it was made with', '/then.mp3', undefined],
+  ['does not tell its music', 'none where nobody knows that any more', null, undefined],
+  ['has lost its music', 'the song that it was made with', '/then.mp3', '/lost.wav'],
+])('a round that %s has %s, not the next film’s', async (_why, _what, song, songPath) => {
+  const { board, film } = openBoard();
+  await settle();
+  await renders.asked[0]?.finish('/lost.mp4');
+  window.desktopBridge = Object.assign(window.desktopBridge ?? {}, {
+    buildVeloranMusicBed: async ([mixed]: Song[]) => ({ ok: true, path: `${mixed?.path} mixed` }),
+  }) as DesktopBridge;
+  const songs = song ? [{ ...NEW_SONG, path: song }] : [];
+  const told: (string | undefined)[] = [];
+  followTimeline(board, (timeline) => told.push(timeline?.songs[0]?.path));
+  film.setState(({ drafts, files, sections }) => ({
+    drafts: drafts.map((round) => ({ ...round, songPath, boardWorkspace: undefined })),
+    made: { songs, files, sections, speech: null },
+  }));
+  renders.gone.add('/lost.wav');
+  const made = board.prepareMovie();
+  await settle();
+  expect(renders.asked[1]?.songPath).toBe(song ? `${song} mixed` : undefined);
+  if (!songPath) expect(told.at(-1)).toBe(song ?? undefined);
+  await renders.asked[1]?.finish('/found.mp4');
+  expect((await made).ok).toBe(song !== null);
+});
 
 test('a round that is chosen while a lost one is made stays in the monitor, and is made too', async () => {
   const { board, paths } = openBoard();

@@ -1,5 +1,6 @@
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { Song } from '../../../common/films/songs.ts';
+import type { AskedFile } from '../../../common/media/source.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { rebuildRequest, speechFiles } from '../../documentary/model/build-input.ts';
@@ -16,9 +17,8 @@ import { picksOfFilm, type RenderReport, renderDraft } from './render-draft.ts';
 
 /** Makes the film of a round again whose file is gone, as it was. */
 
-/** All that a round's film is made of; its song is empty where only the project tells it. */
-export const filesOfRound = ({ songPath = '', picks, documentary }: DraftRound): string[] => [
-  songPath,
+/** All that a round's film is made of beside its music. */
+export const filesOfRound = ({ picks, documentary }: DraftRound): string[] => [
   ...picks.map(({ file }) => file),
   ...speechFiles(rebuildRequest(documentary)),
 ];
@@ -116,7 +116,9 @@ interface Parts {
 export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePreparation => {
   const { film, view } = changes;
 
-  /** Earlier versions did not note the music of a round as it was mixed. */
+  const isThere = (files: AskedFile[]): Promise<boolean> =>
+    allFilesOnline(files, desktopBridge()?.checkFilesExist);
+
   const mix = async (songs: Song[] | null): Promise<string> => {
     const music = songs ? desktopBridge()?.buildVeloranMusicBed(songs) : bed.build();
     return (await music?.catch(() => null))?.path ?? '';
@@ -127,11 +129,13 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts): MoviePre
     report: (report: RenderReport) => void,
   ): Promise<BuildOutcome> => {
     if (!round) return { ok: false, error: 'No saved edit is available.' };
-    if (!round.songPath && songs && !songs[0]?.path) return { ok: false, error: SONG_UNKNOWN };
-    const songPath = round.songPath ?? (await mix(songs));
+    // The mix went with the project's next film, and earlier versions did not note it.
+    const mixed = round.songPath && (await isThere([round.songPath])) ? round.songPath : null;
+    if (!mixed && songs && !songs[0]?.path) return { ok: false, error: SONG_UNKNOWN };
+    const songPath = mixed ?? (await mix(songs));
     try {
-      const sources = filmSources(film.getState(), filesOfRound({ ...round, songPath }));
-      if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
+      const sources = filmSources(film.getState(), filesOfRound(round));
+      if (!(await isThere([songPath, ...sources])))
         return { ok: false, error: 'Connect the source drive to play or export this film.' };
       const built = await renderDraft(
         {

@@ -29,7 +29,7 @@ const LostFilm = ({ round, onFound }: { round: DraftRound; onFound: () => void }
       void prepareMovie((report) => setStatus(reportText(report))).then((outcome) => tell(outcome));
   }, [error, prepareMovie]);
   const waitForSources = useEffectEvent((isTold: () => boolean) => {
-    const files = filmSources(board.film.getState(), filesOfRound(round).filter(Boolean));
+    const files = filmSources(board.film.getState(), filesOfRound(round));
     void whileAnyAway({ of: board, files, isTold, takeBack: () => setError('') });
   });
   useEffect(() => {
