@@ -20,6 +20,7 @@ let app: RunningApplication;
 beforeAll(async () => {
   stage = await setStage();
   app = await stage.launch();
+  await keepSound(app.page);
   await signIn(stage, app.page, 'editor@example.com');
 });
 afterAll(() => stage.remove());
@@ -30,8 +31,32 @@ const openSongs = async (...songs: string[]): Promise<Page> => {
   return app.page;
 };
 
+test('in the media pool a song that is exported anew to its file is heard as it is now', async () => {
+  const { page } = app;
+  const silence = ['-f', 'lavfi', '-i', 'anullsrc', '-t', '10'];
+  const song = await makeMedia(stage.folder, 'anew.wav', ...silence);
+  await page.evaluate(() => localStorage.setItem('tovix.productMode.v1', 'highlights'));
+  await page.reload();
+  stage.choose(song);
+  await page.getByRole('button', { name: 'Song 1', exact: true }).click();
+  const length = page.locator('.song-clip small');
+  await until(async () => (await length.textContent()) === '0:10', 'the silent song');
+  const isHeard = async () => {
+    const play = page.getByRole('button', { name: 'Play', exact: true });
+    if (await play.isVisible()) await play.click();
+    const { channels } = await takeSound(page);
+    return channels[0].some((sample) => Math.abs(sample) > 0.01);
+  };
+  expect(await isHeard()).toBe(false);
+
+  await makeMedia(stage.folder, 'anew.wav', ...tone(20));
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await until(isHeard, 'its sound');
+  await until(async () => (await length.textContent()) === '0:20', 'its new length');
+  await page.getByRole('button', { name: 'Highlights', exact: true }).click();
+});
+
 test('two songs sound as the film will play them, wherever playing begins', async () => {
-  await keepSound(app.page);
   await app.page.reload();
   /** Each on a side of its own, and nowhere the same twice. */
   const noise = (seed: number, side: string) => [

@@ -1,6 +1,8 @@
 import type { Bytes } from '../../../common/bridge/media.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
+import { desktopBridge } from '../../bridge.ts';
 import { createWorkerDesk } from '../../shared/worker-desk.ts';
+import { clipVersion } from '../file-address.ts';
 import type { SongBytes } from './blob-worker.ts';
 import BlobWorker from './blob-worker.ts?worker&inline';
 import { type SongFile, songFileKey } from './model/song-file.ts';
@@ -24,22 +26,28 @@ const TYPES: Record<string, string> = {
 
 const makeBlob = createWorkerDesk<SongBytes, Blob>(() => new BlobWorker(), 'Song unavailable');
 
+interface KeptSong {
+  blob: Blob;
+  /** Of its file: songs are exported anew to where they lay. */
+  version: string | null;
+}
+
 /** The one used last stands at the end. */
-const kept = new Map<string, Blob>();
+const kept = new Map<string, KeptSong>();
 const flights = createSingleFlight<Blob>();
 
 const typeOf = (path: string): string => TYPES[path.split('.').at(-1)?.toLowerCase() ?? ''] ?? '';
 
-const keep = (key: string, blob: Blob): void => {
+const keep = (key: string, song: KeptSong): void => {
   kept.delete(key);
-  if (blob.size > SONG_BLOB_CACHE_BYTES) return;
-  kept.set(key, blob);
+  if (song.blob.size > SONG_BLOB_CACHE_BYTES) return;
+  kept.set(key, song);
   let bytes = 0;
-  for (const { size } of kept.values()) bytes += size;
-  for (const [oldest, { size }] of kept) {
+  for (const { blob } of kept.values()) bytes += blob.size;
+  for (const [oldest, { blob }] of kept) {
     if (kept.size <= MOST_KEPT && bytes <= SONG_BLOB_CACHE_BYTES) return;
     kept.delete(oldest);
-    bytes -= size;
+    bytes -= blob.size;
   }
 };
 
@@ -54,16 +62,18 @@ export const loadSongBlob = async (
   read: (path: string) => Promise<Bytes | null>,
 ): Promise<Blob> => {
   const key = songFileKey(song);
+  const version = await clipVersion(desktopBridge(), song.path);
   const known = kept.get(key);
-  if (known) {
+  // One that is away still plays.
+  if (known && (version === null || version === known.version)) {
     keep(key, known);
-    return known;
+    return known.blob;
   }
   return flights.run(key, async () => {
     const bytes = await read(song.path);
     if (!bytes?.length) throw new Error('Song unavailable');
     const blob = await makeBlob({ bytes, type: typeOf(song.path) }, [bytes.buffer]);
-    keep(key, blob);
+    keep(key, { blob, version });
     return blob;
   });
 };

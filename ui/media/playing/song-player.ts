@@ -1,8 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FileStamp } from '../../../common/bridge/media.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { pause as pauseFor } from '../../shared/pause.ts';
+import { isSameStamp, settledStamp, stampOf } from '../file-stamp.ts';
 import { allFilesOnline } from '../files-online.ts';
 import { watchOfflineFiles } from '../offline-files.ts';
 import { hearAlone } from './hear-alone.ts';
@@ -34,6 +36,8 @@ export interface SongPlayer {
   seek(time: number): void;
   /** Hears of each movement of the playhead. */
   follow(move: (time: number) => void): () => void;
+  /** Reads the songs anew if one was exported to its file since, and answers whether. */
+  renew(): Promise<boolean>;
   /** Reads the songs' files, and lets go of them when the returned function is called. */
   open(): () => void;
 }
@@ -67,6 +71,8 @@ export const createSongPlayer = (
   let isOpen = false;
   /** The songs are read, and their lengths known. */
   let isReady = false;
+  /** The songs' files, as they were read. */
+  let stamps: (FileStamp | null)[] = [];
   let clock: MusicClock = { time: 0, wall: 0, driver: null };
   let frame = 0;
   let stopWaiting = () => {};
@@ -146,6 +152,9 @@ export const createSongPlayer = (
     const wanted = songs;
     const isAwake = wakeSound();
     let unread: Song | undefined;
+    const found = await Promise.all(wanted.map(({ path }) => stampOf(path)));
+    if (!still()) return;
+    stamps = found;
     const read = async (path: string) => (await desktopBridge()?.readAudioFile(path)) ?? null;
     try {
       const blobs = await Promise.all(
@@ -200,6 +209,17 @@ export const createSongPlayer = (
       if (!haveSameFiles(next, before)) void load();
       if (placesOf(next) !== placesOf(before)) seek(clock.time);
       else mix.fade(next);
+    },
+    renew: async () => {
+      const known = stamps;
+      const looks = songs.map(async ({ path }, index) => {
+        const [was, now] = [known[index], await stampOf(path)];
+        return was && now && !isSameStamp(was, now) && (await settledStamp(path, now)) !== null;
+      });
+      const isNews = (await Promise.all(looks)).some(Boolean);
+      if (!isNews || !isOpen || stamps !== known) return false;
+      void load();
+      return true;
     },
     open: () => {
       isOpen = true;

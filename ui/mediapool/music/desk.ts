@@ -2,9 +2,10 @@ import { createContext, use } from 'react';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { MediaPoolFilm } from '../../../common/projects/media-pool-project.ts';
+import { findReplaced } from '../../media/offline-files.ts';
 import type { PlayerState } from '../../media/playing/song-player.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
-import { learnSongLength } from '../editing.ts';
+import { learnSongLength, learnSongLengths } from '../editing.ts';
 import {
   musicInSight,
   type SongClips,
@@ -94,6 +95,14 @@ export const createMusicDesk = (): MusicDesk => {
 
   const clips = () => view.getState().dragged ?? placed();
 
+  /** Songs are heard as the film will have them. */
+  const takeRewritten = async (): Promise<void> => {
+    if (!(await player.renew())) return;
+    // Beside another wedding's clips lies its song, perhaps under the same name.
+    const replaced = await findReplaced(useMediaPool.getState().film.mpClips);
+    if (replaced.size === 0) await learnSongLengths();
+  };
+
   return {
     view,
     player,
@@ -116,7 +125,9 @@ export const createMusicDesk = (): MusicDesk => {
       player.take(placed());
       const stop = useMediaPool.subscribe(() => player.take(placed()));
       const close = player.open();
+      window.addEventListener('focus', takeRewritten);
       return () => {
+        window.removeEventListener('focus', takeRewritten);
         stop();
         close();
       };

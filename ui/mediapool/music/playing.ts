@@ -15,6 +15,8 @@ export interface TimelinePlayer {
   now(): number;
   /** Hears of each movement of the playhead. */
   follow(move: (time: number) => void): () => void;
+  /** Reads songs that were exported anew to their files, and answers whether there were any. */
+  renew(): Promise<boolean>;
   open(): () => void;
 }
 
@@ -61,6 +63,7 @@ export const createTimelinePlayer = (
       if (isOver) seek(musicLength(songs));
       else player.toggle();
     },
+    renew: player.renew,
     open: player.open,
   };
 };

@@ -1,15 +1,12 @@
-import type { FileStamp } from '../../../common/bridge/media.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { isOnItsWay } from '../../film/making.ts';
 import { withDuration, withSongRewritten } from '../../film/model/song-list.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { LONGEST_LOOK_MS } from '../../media/files-online.ts';
+import { isSameStamp, settledStamp, stampOf } from '../../media/file-stamp.ts';
 import { findReplaced } from '../../media/offline-files.ts';
-import { inTime } from '../../shared/in-time.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
-import { pause } from '../../shared/pause.ts';
 
 /** A song may be exported anew to the file that the film has: the film then follows its new music. */
 export interface RewrittenSongs {
@@ -18,24 +15,6 @@ export interface RewrittenSongs {
   /** Looks when the film opens, when songs are chosen, and whenever the user comes back to the window. */
   follow(): () => void;
 }
-
-/** A file that did not change for so long has been written to its end. */
-const SETTLED_MS = 500;
-
-const stampOf = async (path: string): Promise<FileStamp | null> => {
-  const look = desktopBridge()?.statFile(path);
-  return look ? inTime(look, LONGEST_LOOK_MS).catch(() => null) : null;
-};
-
-const isSameStamp = (one: FileStamp, other: FileStamp): boolean =>
-  one.size === other.size && one.mtimeMs === other.mtimeMs;
-
-/** Null when the file went away meanwhile. */
-const settledStamp = async (path: string, stamp: FileStamp): Promise<FileStamp | null> => {
-  await pause(SETTLED_MS);
-  const now = await stampOf(path);
-  return now && !isSameStamp(now, stamp) ? settledStamp(path, now) : now;
-};
 
 const lengthOf = async (path: string): Promise<number> =>
   (await desktopBridge()?.probeDurations([path]))?.durationsByPath[path] ?? 0;
