@@ -1,8 +1,6 @@
 import { withWorkFile, workPath } from '../files/publish.ts';
-import { readSource } from '../renders/sources.ts';
-import { areBright, scaleFromBright } from '../tools/bright-colours.ts';
+import { scaleOriginal } from '../renders/original-pictures.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg-paths.ts';
-import { HD_COLOURS, SIGNED, withoutTeeth } from '../tools/filters.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { type FFmpegRun, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
@@ -21,15 +19,6 @@ const MP4 = ['-movflags', '+faststart', '-f', 'mp4'];
 
 const SIZE = 'scale=-2:480';
 
-/** The service knows no brighter colours than those of HD, and no pictures in halves. */
-const pictureFilters = async (source: string): Promise<string> => {
-  const unknown = { colours: '', isInterlaced: false };
-  const { colours, isInterlaced } = await readSource(source).catch(() => unknown);
-  const whole = withoutTeeth(isInterlaced);
-  if (!areBright(colours)) return whole + SIZE;
-  return `${whole}${scaleFromBright(SIZE, colours)},scale=${HD_COLOURS},format=yuv420p,${SIGNED}`;
-};
-
 /** The service transcribes the camera's sound, so the proxy keeps a small track of it. */
 const conversion = async (
   source: string,
@@ -38,7 +27,7 @@ const conversion = async (
 ): Promise<FFmpegRun> => ({
   inputs: [{ file: source, options: keepUnturned }],
   output: [
-    ...['-vf', await pictureFilters(source), ...videoCodec],
+    ...['-vf', await scaleOriginal(source, SIZE), ...videoCodec],
     ...['-ac', '1', '-c:a', 'aac', '-b:a', '64k', ...MP4, target],
   ],
 });

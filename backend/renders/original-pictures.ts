@@ -6,6 +6,15 @@ import { readSource } from './sources.ts';
 const PICTURE = /^\[(\d+):v(?::0)?\]/;
 const FITTED = ',format=yuv420p';
 
+/** A `scale` filter of a picture for whoever knows no brighter colours than those of HD, and no halves. */
+export const scaleOriginal = async (file: string, scale: string): Promise<string> => {
+  const unknown = { colours: '', isInterlaced: false };
+  const { colours, isInterlaced } = await readSource(file).catch(() => unknown);
+  const whole = withoutTeeth(isInterlaced);
+  if (!areBright(colours)) return whole + scale;
+  return `${whole}${scaleFromBright(scale, colours)},scale=${HD_COLOURS}${FITTED},${SIGNED}`;
+};
+
 /**
  * The graph of a plan that was made for small copies: those have whole pictures in the colours of HD, in
  * whatever way a camera filmed the originals.

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ShotFeedbackPairRequest } from '../../common/bridge/training.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
-import { makeMedia } from '../../tests/support/media.ts';
+import { filmPaper, makeMedia, readGreys } from '../../tests/support/media.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { folderName, safeTrainingName } from './folder-names.ts';
 import { trainingChannels } from './training-channels.ts';
@@ -62,6 +62,14 @@ test('a pair holds two seconds of each shot, until the mark is taken back', asyn
   expect(await Promise.all(again)).toMatchObject([{ ok: true }, { ok: true, removed: true, root }]);
   expect(filesIn(hidden)).toEqual([]);
   expect(filesIn(visible)).toEqual([]);
+});
+
+test('paper that a phone filmed is white in a pair', async () => {
+  const file = await filmPaper(app.folders.application, 'arib-std-b67');
+  const saved = await call('save-shot-feedback-pair', pairOf({ bad: { file, start: 0 } }));
+  const film = join(hidden, 'Dana - Omer- חתונה/party/Bad', `${saved.pairId}.mp4`);
+  expect(Math.min(...(await readGreys(film)))).toBeGreaterThan(240);
+  await call('save-shot-feedback-pair', pairOf({ enabled: false }));
 });
 
 test('copies on the desktop are for the maintainer, and for films without a service', async () => {

@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import type { TrainingShot } from '../../common/bridge/training.ts';
 import { publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { scaleOriginal } from '../renders/original-pictures.ts';
 import { usableCachedMovie } from '../renders/timeline-cache.ts';
 import { enterClip } from '../tools/clip-entry.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
@@ -10,11 +11,11 @@ import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 const SECONDS = 2;
 
 /** A source that ends early holds its last picture, so that each clip has its two seconds. */
-const pictureAfter = (lead: number): string =>
+const pictureAfter = async (source: string, lead: number): Promise<string> =>
   [
     `trim=start=${lead.toFixed(6)}`,
     'setpts=PTS-STARTPTS',
-    'scale=1280:720:force_original_aspect_ratio=decrease',
+    await scaleOriginal(source, 'scale=1280:720:force_original_aspect_ratio=decrease'),
     'pad=1280:720:(ow-iw)/2:(oh-ih)/2',
     'fps=25',
     `tpad=stop_mode=clone:stop_duration=${SECONDS}`,
@@ -37,7 +38,8 @@ export const renderTrainingClip = async (
   const { options, lead } = enterClip(source, Math.max(0, Number(start) || 0));
   try {
     await publishFile(target, async (work) => {
-      const output = ['-t', String(SECONDS), '-vf', pictureAfter(lead), ...ENCODER, work];
+      const picture = await pictureAfter(source, lead);
+      const output = ['-t', String(SECONDS), '-vf', picture, ...ENCODER, work];
       await runFFmpeg({ inputs: [{ options, file: source }], output });
       // Behind the end of its source FFmpeg finds no picture, and calls that done.
       if (!usableCachedMovie(work)) throw new Error('Feedback clip render failed');
