@@ -3,6 +3,7 @@ import {
   existsSync,
   mkdirSync,
   readdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   statSync,
@@ -93,6 +94,24 @@ test('in their small copies a camcorder’s pictures have no teeth, and a phone�
   const lines = await greysOf(await filmInHalves(cards));
   expect(Math.max(...lines) - Math.min(...lines)).toBeLessThan(8);
   expect(Math.min(...(await greysOf(await filmPaper(cards, 'smpte2084'))))).toBeGreaterThan(240);
+});
+
+test('the grey copy that an earlier version made of a phone’s clip is made anew', async () => {
+  const make = async (filePath: string) =>
+    pathOf(await callerOf(app, proxyChannels)('make-proxy', { filePath }));
+  const film = await filmPaper(cards, 'arib-std-b67');
+  const marked = readFileSync(film);
+  const write = (content: Buffer) => {
+    writeFileSync(film, content);
+    utimesSync(film, 1000, 1000);
+  };
+  // Its colours passed for usual ones.
+  const unmarked = Buffer.from(marked);
+  unmarked.writeUInt16BE(1, marked.indexOf('colrncl') + 10);
+  write(unmarked);
+  copyFileSync(await make(clip), await make(film));
+  write(marked);
+  expect(Math.min(...(await readGreys(await make(film))))).toBeGreaterThan(240);
 });
 
 test('a name as long as names may be leaves room for its proxy', async () => {

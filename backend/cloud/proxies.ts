@@ -7,9 +7,10 @@ import { codedError } from '../../common/coded-error.ts';
 import { holdCached } from '../files/disk-room.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
-import { readMp4PictureDuration } from '../media/mp4-header.ts';
+import { readMp4BrightColours, readMp4PictureDuration } from '../media/mp4-header.ts';
 import { probeMediaDurationSeconds } from '../media/probe-duration.ts';
 import type { Run } from '../run.ts';
+import type { BrightColours } from '../tools/bright-colours.ts';
 import { ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { encodeProxy, STALLED } from './proxy-encoder.ts';
 
@@ -31,6 +32,8 @@ interface Version {
 
 interface Source extends Version {
   duration: number;
+  /** Null for usual ones. */
+  colours: BrightColours | null;
 }
 
 const unreadable = (message: string) => codedError(message, 'source_unreadable');
@@ -62,11 +65,14 @@ const readSource = async (path: string): Promise<Source> => {
   // The page's estimate does not count: FFmpeg may end well on what a lost drive has cut short.
   const duration = await probeMediaDurationSeconds(path, true);
   if (duration <= 0) throw unreadable('Source duration could not be read');
-  return { ...(await readVersion(path)), duration };
+  const colours = await readMp4BrightColours(path).catch(() => null);
+  return { ...(await readVersion(path)), duration, colours };
 };
 
-const proxyName = (source: Version): string => {
-  const key = createHash('sha256').update(keyOf(source)).digest('hex').slice(0, 16);
+const proxyName = (source: Source): string => {
+  // Earlier proxies of bright colours are grey.
+  const made = [keyOf(source), source.colours].filter(Boolean).join(':');
+  const key = createHash('sha256').update(made).digest('hex').slice(0, 16);
   let name = basename(source.path);
   while (Buffer.byteLength(name) > LONGEST_NAME) name = name.slice(1);
   return `${key}-${name}.mp4`;

@@ -5,6 +5,7 @@ import { createMemory } from '../../common/memory.ts';
 import { publishFile } from '../files/publish.ts';
 import { readVersion, type SourceVersion } from '../renders/sources.ts';
 import type { Run } from '../run.ts';
+import type { BrightColours } from '../tools/bright-colours.ts';
 
 /** What a clip tells of itself. */
 interface ClipFacts {
@@ -15,6 +16,8 @@ interface ClipFacts {
   inCameraSlow: boolean;
   /** Seconds; 0 where nothing tells. */
   length: number;
+  /** Null for usual ones. */
+  colours: BrightColours | null;
 }
 
 type KnownClip = Omit<SourceVersion, 'path'> & Partial<ClipFacts>;

@@ -86,6 +86,16 @@ test.each(BRIGHT_COLOURS)('paper that a phone filmed in %s is white, not grey', 
   expect(execFileSync('ffmpeg', ['-v', 'error', '-i', picture, ...gray])[0]).toBeGreaterThan(240);
 });
 
+test('the grey poster that an older version made of a phone’s clip is made anew', async () => {
+  const film = await filmPaper(folder, 'smpte2084');
+  const path = (await poster(film)) ?? '';
+  const white = readFileSync(path);
+  copyFileSync((await poster(clip)) ?? '', path);
+  rmSync(join(dirname(path), 'source.txt'));
+  await poster(film);
+  expect(readFileSync(path)).toEqual(white);
+});
+
 test('a poster is made once and outlives its film', async () => {
   const film = join(folder, 'film.mp4');
   renameSync(clip, film);

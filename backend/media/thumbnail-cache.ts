@@ -4,6 +4,7 @@ import { lstat, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'no
 import { join, relative, sep } from 'node:path';
 import type { HandRotation } from '../../common/bridge/media.ts';
 import { type Run, run } from '../run.ts';
+import { readMp4BrightColours } from './mp4-header.ts';
 
 const GIB = 1024 ** 3;
 const HOUR = 3_600_000;
@@ -149,6 +150,12 @@ export const picturedSize = async (
   return sizes.get(folder) ?? null;
 };
 
+/** Older versions noted nothing, and their pictures of a phone's bright colours are grey. */
+const areGrey = async (filePath: string, names: string[]): Promise<boolean> =>
+  names.length > 0 &&
+  !names.includes(NOTE) &&
+  (await readMp4BrightColours(filePath).catch(() => null)) !== null;
+
 /**
  * Cameras begin their names anew on an emptied card: pictures of another file than the one that now lies
  * at their path show another wedding.
@@ -166,10 +173,11 @@ export const forgetOthersPictures = async (
     const names = await readdir(folder).catch((): string[] => []);
     const note = names.includes(NOTE) && (await readFile(join(folder, NOTE), 'utf8'));
     if (note === noteOf(found)) continue;
+    const areAllOld = Boolean(note) || (await areGrey(filePath, names));
     for (const name of names) {
       const picture = join(folder, name);
       const madeAt = (await lstat(picture).catch(() => null))?.mtimeMs ?? 0;
-      if (note || madeAt < since) await rm(picture, { force: true });
+      if (areAllOld || madeAt < since) await rm(picture, { force: true });
     }
     sizes.delete(folder);
   }

@@ -41,6 +41,8 @@ export interface Still {
 interface FrameTools {
   cacheDir: string;
   probe: (path: string) => Promise<SourceLength>;
+  /** What sets a source's stills apart from those that earlier versions drew; null: nothing. */
+  look?: (path: string) => Promise<string | null>;
   /** Writes the still at a second of the source. */
   extract: (path: string, time: number, output: string) => Promise<void>;
   /** Writes as many as it can of a range's stills, which takes hardly longer than one. */
@@ -148,7 +150,9 @@ const rangesOf = async (
 ): Promise<PreparedRange[]> => {
   const path = await realpath(source);
   const fingerprint = await fingerprintOf(path);
-  const key = createHash('sha256').update(`${VERSION}:${path}:${fingerprint}`).digest('hex');
+  const look = await tools.look?.(path);
+  const drawn = [VERSION, path, fingerprint, look].filter(Boolean).join(':');
+  const key = createHash('sha256').update(drawn).digest('hex');
   const folder = join(tools.cacheDir, key);
   const prepare = (report: OnStills) =>
     prepareSource(path, fingerprint, folder, { ...tools, onStills: report });

@@ -101,6 +101,18 @@ test('paper that a phone filmed is white in its stills', async () => {
     expect(Math.min(...(await readGreys(still)))).toBeGreaterThan(240);
 });
 
+test('the grey stills that an earlier version drew of a phone’s clip are drawn anew', async () => {
+  const path = await filmPaper(folder, 'smpte2084');
+  await extractFrames({
+    files: [source(path)],
+    cacheDir: join(app.folders.userData, 'dup-frame-cache-v1'),
+    probe: async () => ({ duration: 1, frameStep: 0.04 }),
+    extract: async (_path, _time, output) => writeFileSync(output, 'grey'),
+  });
+  const { thumbs } = await scan(path);
+  expect(Math.min(...(await readGreys(thumbs[1]?.[0] ?? '')))).toBeGreaterThan(240);
+});
+
 test('footage that is not there or no picture says so', async () => {
   const text = join(folder, 'notes.mp4');
   writeFileSync(text, 'no film');

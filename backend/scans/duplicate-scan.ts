@@ -4,7 +4,9 @@ import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { addCache } from '../files/disk-room.ts';
 import { publishFile } from '../files/publish.ts';
+import { clipFactsOf } from '../media/clip-facts.ts';
 import { grabFrame } from '../media/grab-frame.ts';
+import { readMp4BrightColours } from '../media/mp4-header.ts';
 import { scaleForScreen } from '../media/picture-jobs.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { giveWay } from '../tools/give-way.ts';
@@ -104,6 +106,10 @@ export const duplicateScanChannels: Feature = ({ folders }) => {
   const stills = join(folders.userData, 'dup-frame-cache-v1');
   const sheets = join(folders.userData, 'dup-scan-frames');
   addCache(stills);
+  const ask = clipFactsOf({ folders });
+  // Earlier stills of bright colours are grey.
+  const look = (path: string) =>
+    ask(path, 'colours', () => readMp4BrightColours(path)).catch(() => null);
   // Once they have gone up, nobody needs them.
   addCache(join(sheets, 'sheets'));
   return {
@@ -113,6 +119,7 @@ export const duplicateScanChannels: Feature = ({ folders }) => {
           files: (files ?? []).filter(({ path }) => path),
           cacheDir: stills,
           probe,
+          look,
           extract,
           extractRange,
           onProgress: (share) => scanId && push(page, 'dup-extract-progress', { scanId, share }),

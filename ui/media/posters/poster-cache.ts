@@ -135,13 +135,24 @@ globalThis.addEventListener?.('pagehide', posterCache.flush);
 
 type PosterBridge = Partial<Pick<DesktopBridge, 'generatePoster' | 'pathToFileUrl' | 'statFile'>>;
 
+/** Grows when posters come out differently: each known one is asked for again, once. */
+const LOOK = '-2';
+
+const posterVersion = async (
+  bridge: PosterBridge | undefined,
+  path: string,
+): Promise<string | null> => {
+  const version = await clipVersion(bridge, path);
+  return version && `${version}${LOOK}`;
+};
+
 /** Has a poster made and answers its address, which changes with the clip; null when there is none. */
 export const requestPoster = async (
   bridge: PosterBridge | undefined,
   ...request: Parameters<DesktopBridge['generatePoster']>
 ): Promise<string | null> => {
   if (!bridge?.generatePoster || !bridge.pathToFileUrl || isReplaced(request[0])) return null;
-  const version = await clipVersion(bridge, request[0]);
+  const version = await posterVersion(bridge, request[0]);
   const poster = await bridge.generatePoster(...request);
   if (!poster?.posterPath) return null;
   return `${await bridge.pathToFileUrl(poster.posterPath)}${version ?? ''}`;
@@ -153,7 +164,7 @@ export const isOfClip = async (
   url: string,
   path: string,
 ): Promise<boolean> => {
-  const version = await clipVersion(bridge, path);
+  const version = await posterVersion(bridge, path);
   return version === null || url.endsWith(version);
 };
 
