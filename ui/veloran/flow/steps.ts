@@ -48,7 +48,7 @@ export interface Steps {
 interface Parts {
   film: FilmStore;
   music: Pick<Music, 'analyse' | 'buildBed'>;
-  cutMap: CutMap;
+  cutMap: Pick<CutMap, 'ensureContract'>;
   making: MakingStore;
   startScans: () => void;
   /** Back on the first step. */
@@ -70,10 +70,12 @@ export const createSteps = (parts: Parts): Steps => {
   const go = (id: FlowStepId): void => {
     const from = stepOf(film.getState());
     const isForward = stepIndexOf(id) > stepIndexOf(from);
+    // Who went back to the song for a moment goes on from there.
+    const isPastFootage = stepIndexOf(from) <= FOOTAGE && stepIndexOf(id) > FOOTAGE;
     if (from === 'song') music.buildBed().catch(() => {});
     show(id);
     afterPaint(() => {
-      if (from === 'footage' && isForward) startScans();
+      if (isPastFootage) startScans();
       const { review } = film.getState();
       const wantsCuts = id === 'assign' || (from === 'sections' && isForward);
       if (wantsCuts && (!review || isMusicReady(film.getState()))) void cutMap.ensureContract();
