@@ -17,6 +17,15 @@ import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { fileAccessChannels } from './file-access.ts';
 import { posterChannels } from './posters.ts';
 
+/** Nobody hears from this drive. */
+const ASLEEP = '/mnt/asleep/';
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>();
+  const stat = (path: string, ...told: [never]) =>
+    path.startsWith(ASLEEP) || fs.stat(path, ...told);
+  return { ...fs, stat };
+});
+
 const revealed: string[] = [];
 const desktop: Desktop = {
   openAddress: async () => {},
@@ -198,4 +207,11 @@ test('an old ceremony film is shown as a copy with a clear name, its timelines b
   expect(dirname(dirname(copy))).toBe(join(app.folders.userData, 'exports'));
   expect(readFileSync(copy, 'utf8')).toBe('film');
   expect(readFileSync(join(dirname(copy), 'ceremony_premiere.xml'), 'utf8')).toBe('timeline');
+});
+
+test('a drive that sleeps holds up nobody who asks for files of another one', async () => {
+  for (const count of [1, 30])
+    void call('check-files-exist', { paths: Array(count).fill(`${ASLEEP}C0001.MP4`) });
+  expect(await call('check-files-exist', { paths: [notes] })).toEqual([true]);
+  expect(await call('resolve-media-paths', card)).toHaveLength(card.length);
 });

@@ -2,6 +2,7 @@ import { type Stats, stat as statFile } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { dirname, extname, join, resolve, sep } from 'node:path';
 import type { OpenResult, ResolvedPath } from '../../common/bridge/media.ts';
+import { driveName } from '../../common/media/drive-name.ts';
 import { isFootageName } from '../../common/media/footage-name.ts';
 import type { SourceFile, SourceMark } from '../../common/media/source.ts';
 import type { Application } from '../application.ts';
@@ -21,11 +22,22 @@ const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() =
 
 type Found = Omit<ResolvedPath, 'path'>;
 
-/**
- * A drive that sleeps or lies across a network holds up only some of the threads that read files, and
- * who asks for a film or two does not wait for all clips of a wedding.
- */
-const [forFew, forMany] = [createSlots(1), createSlots(1)];
+/** Of the four threads that read files. */
+const inThread = createSlots(3);
+
+/** Files are looked at in a line for each drive: one that sleeps, or lies across a network, holds up no other. */
+const createLines = () => {
+  const lines = new Map<string, ReturnType<typeof createSlots>>();
+  return <T>(path: string, look: () => Promise<T>): Promise<T> => {
+    const drive = driveName(path) ?? '';
+    const inLine = lines.get(drive) ?? createSlots(1);
+    lines.set(drive, inLine);
+    return inLine(() => inThread(look));
+  };
+};
+
+/** Who asks for a film or two does not wait for all clips of a wedding. */
+const [forFew, forMany] = [createLines(), createLines()];
 const FEW = 20;
 
 const lookAt = (path: string): Promise<Stats | null> =>
@@ -55,11 +67,12 @@ const isPicturedOther = async (
 const lookIn =
   (made: string, look: Look) =>
   async (paths: unknown[], marks: (SourceMark | null)[] = []): Promise<Found[]> => {
-    const inSlot = paths.length > FEW ? forMany : forFew;
+    const inLine = paths.length > FEW ? forMany : forFew;
     const find = async (path: unknown, place: number): Promise<Found> => {
       if (typeof path !== 'string' || path === '' || path.includes('\0')) return NOT_THERE;
-      if (path.startsWith(made + sep)) return { exists: await inSlot(() => isWholeMedia(path)) };
-      const found = await inSlot(() => lookAt(path));
+      if (path.startsWith(made + sep))
+        return { exists: await inLine(path, () => isWholeMedia(path)) };
+      const found = await inLine(path, () => lookAt(path));
       const mark = marks[place];
       if (!mark) return { exists: found !== null };
       const source = { ...mark, path };
