@@ -1,4 +1,5 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { MulticamCamera } from '../../../common/projects/full-movie-project.ts';
 import type { DurationByPath } from '../../projects/library/cameras.ts';
@@ -28,10 +29,17 @@ export const cameraSections = (
 const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 
 export const cameraFootage = (
-  { files, footage = [] }: MulticamCamera,
+  camera: MulticamCamera,
   library: FootageLibrary,
   { section, lengths }: { section: CutSection; lengths: DurationByPath },
 ): FootageFile[] => {
+  const { files, footage = [] } = camera;
+  const sections = new Set(
+    cameraSections(camera, library, section).map(({ id }) => normalizeSectionId(id)),
+  );
+  /** Under another chapter's section a file would look left out, and be in the cut. */
+  const tagOf = ({ tag }: Pick<FootageFile, 'tag'>) =>
+    tag && sections.has(normalizeSectionId(tag)) ? tag : section;
   const paths = new Set(files);
   const byPath = (list: FootageFile[]) =>
     new Map(list.filter(({ path }) => paths.has(path)).map((file) => [file.path, file]));
@@ -40,7 +48,7 @@ export const cameraFootage = (
     .map((path): FootageFile => {
       const shared = sharedFiles.get(path);
       const own = ownFiles.get(path);
-      const tag = own ? (own.tag ?? null) : shared?.tag || section;
+      const tag = own ? (own.tag ?? null) : tagOf(shared ?? {});
       const duration = own?.duration || shared?.duration || lengths[path]?.duration || 0;
       return { ...shared, ...own, path, name: own?.name ?? baseName(path), tag, duration };
     })
