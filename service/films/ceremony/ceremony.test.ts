@@ -139,7 +139,8 @@ test('the sound of a camera that stopped and began again is heard from its first
       { name: 'Main', isMain: true, files: [second, first] },
       { name: 'Wide', isMain: false, files: [wide] },
     ],
-    ...{ recorder: null, cameraAudio: [second, first], ambience: [], isParty: false },
+    ...{ recorder: null, cameraAudio: [second, first], ambience: [] },
+    ...{ isParty: false, isCeremony: true },
   };
   const { signal } = new AbortController();
   const { map, loudness } = await placeCameras(
@@ -151,6 +152,26 @@ test('the sound of a camera that stopped and began again is heard from its first
   expect(map.offsets[first]).toBeCloseTo(0, 1);
   expect(map.offsets[second]).toBeCloseTo(30, 1);
   expect(loudness.length / ENVELOPE_RATE).toBeCloseTo(54, 0);
+});
+
+test('a chapter beside the ceremony says that its recorder ended before its cameras', async () => {
+  const short = await record(
+    house.dataFolder,
+    'zaze-recorder-S.wav',
+    SAID.slice(0, SAID.length / 2),
+  );
+  const done = await generateFilm(house, token, [...uploads.slice(0, 1), short], {
+    ...{
+      mode: 'zaze',
+      zazeKind: 'ceremony',
+      zazeCameras: CAMERAS,
+      zazeAudio: 'zaze-recorder-S.wav',
+    },
+    fullMovieChapter: { id: 'party', name: 'Party', parentProjectId: 'zaze_1' },
+  });
+  expect(done.reviewRanges).toMatchObject([
+    { reason: expect.stringContaining('before the main camera, and the film ends with it') },
+  ]);
 });
 
 test('cameras of another hour are refused in words', async () => {

@@ -78,7 +78,7 @@ const clockOf = (seconds: number): string =>
 
 /** The film has pictures only while its sound ran: whoever misses some reads why. */
 const missedPictures = (
-  { isParty, recorder }: CeremonyWish,
+  { isCeremony, recorder }: CeremonyWish,
   { cameras, loudness }: PlacedCameras,
   { segments }: CeremonyCut,
 ): ReviewRange[] => {
@@ -95,7 +95,7 @@ const missedPictures = (
     add(0, segments[0]?.dur ?? 0, reason);
   }
   // Of a ceremony's recorder the application itself says so.
-  if (after >= MISSED && (isParty || !recorder)) {
+  if (after >= MISSED && !(isCeremony && recorder)) {
     const reason = `The sound ended ${clockOf(after)} before the main camera, and the film ends with it`;
     add(total - (segments.at(-1)?.dur ?? 0), total, reason);
   }

@@ -16,6 +16,8 @@ export type CeremonyWish = {
   cameraAudio: string[];
   ambience: string[];
   isParty: boolean;
+  /** A movie's own ceremony, not one of its other chapters. */
+  isCeremony: boolean;
 };
 
 const texts = (value: unknown): string[] => listOf(value).filter((one) => typeof one === 'string');
@@ -32,12 +34,15 @@ export const readWish = ({ settings, uploads, skipped }: Job): CeremonyWish => {
     };
   });
   const recorder = typeof settings.zazeAudio === 'string' && settings.zazeAudio;
+  const isParty = settings.zazeKind === 'party';
+  const { id: chapter = 'ceremony' } = recordOf(settings.fullMovieChapter);
   const wish = {
     cameras: cameras.filter(({ files }) => files.length > 0),
     recorder: recorder && isHere(recorder) ? recorder : null,
     cameraAudio: texts(settings.zazeCameraAudio).filter(isHere),
     ambience: texts(settings.zazeAmbience).filter(isHere),
-    isParty: settings.zazeKind === 'party',
+    isParty,
+    isCeremony: !isParty && chapter === 'ceremony',
   };
   if (wish.cameras.length === 0) refuse(422, 'The cameras of this cut did not arrive.');
   if (!wish.recorder && wish.cameraAudio.length === 0)
