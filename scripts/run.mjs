@@ -66,6 +66,9 @@ export const startService = async () => {
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
+/** Each file on a drive that sleeps keeps one busy: the usual four would soon read nothing else. */
+const FILE_THREADS = '64';
+
 export const startApplication = ({ address, args = [], env = {} }) => {
   const headless = process.env.TOVIX_HEADLESS === '1' || !hasDisplay();
   if (headless && process.env.TOVIX_HEADLESS !== '1')
@@ -75,6 +78,7 @@ export const startApplication = ({ address, args = [], env = {} }) => {
     env: {
       ...process.env,
       TOVIX_SERVICE_URL: address,
+      UV_THREADPOOL_SIZE: FILE_THREADS,
       ...(headless ? { TOVIX_HEADLESS: '1' } : {}),
       ...env,
     },

@@ -19,10 +19,11 @@ import { posterChannels } from './posters.ts';
 
 /** Nobody hears from this drive. */
 const ASLEEP = '/mnt/asleep/';
+const { waiting } = vi.hoisted(() => ({ waiting: new Set<object>() }));
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>();
-  const stat = (path: string, ...told: [never]) =>
-    path.startsWith(ASLEEP) || fs.stat(path, ...told);
+  const stat = (path: string, tell: never) =>
+    path.startsWith(ASLEEP) ? waiting.add(tell) : fs.stat(path, tell);
   return { ...fs, stat };
 });
 
@@ -210,8 +211,12 @@ test('an old ceremony film is shown as a copy with a clear name, its timelines b
 });
 
 test('a drive that sleeps holds up nobody who asks for files of another one', async () => {
-  for (const count of [1, 30])
-    void call('check-files-exist', { paths: Array(count).fill(`${ASLEEP}C0001.MP4`) });
+  const path = `${ASLEEP}C0001.MP4`;
+  for (const count of [1, 30]) void call('check-files-exist', { paths: Array(count).fill(path) });
+  // As many as there are tiles.
+  for (const _tile of card) void call('stat-file', path);
   expect(await call('check-files-exist', { paths: [notes] })).toEqual([true]);
   expect(await call('resolve-media-paths', card)).toHaveLength(card.length);
+  // Each takes one of four threads that read files.
+  expect(waiting.size).toBe(3);
 });

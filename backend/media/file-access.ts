@@ -1,5 +1,5 @@
 import { type Stats, stat as statFile } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { dirname, extname, join, resolve, sep } from 'node:path';
 import type { OpenResult, ResolvedPath } from '../../common/bridge/media.ts';
 import { driveName } from '../../common/media/drive-name.ts';
@@ -22,26 +22,28 @@ const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() =
 
 type Found = Omit<ResolvedPath, 'path'>;
 
-/** Of the four threads that read files. */
-const inThread = createSlots(3);
-
-/** Files are looked at in a line for each drive: one that sleeps, or lies across a network, holds up no other. */
-const createLines = () => {
+/**
+ * Files are looked at in lines for each drive: one that sleeps, or lies across a network, holds up no other,
+ * and few of the threads that read files.
+ */
+const createLines = (count: number) => {
   const lines = new Map<string, ReturnType<typeof createSlots>>();
   return <T>(path: string, look: () => Promise<T>): Promise<T> => {
     const drive = driveName(path) ?? '';
-    const inLine = lines.get(drive) ?? createSlots(1);
+    const inLine = lines.get(drive) ?? createSlots(count);
     lines.set(drive, inLine);
-    return inLine(() => inThread(look));
+    return inLine(look);
   };
 };
 
 /** Who asks for a film or two does not wait for all clips of a wedding. */
-const [forFew, forMany] = [createLines(), createLines()];
+const [forFew, forMany] = [createLines(2), createLines(1)];
 const FEW = 20;
 
 const lookAt = (path: string): Promise<Stats | null> =>
   new Promise((resolve) => statFile(path, (error, found) => resolve(error ? null : found)));
+
+const findOne = (path: string): Promise<Stats | null> => orNull(forFew(path, () => lookAt(path)));
 
 /** A file that changed a moment ago may still be copied. */
 const SETTLED_MS = 5000;
@@ -129,11 +131,11 @@ export const fileAccessChannels: Feature = (app) => {
     'read-file-chunk': (_caller, request) => readMediaChunk(request),
     'stat-file': async (_caller, path) => {
       const isMedia = isServeSafePath(path) || isFootageName(path);
-      const found = isMedia && (await orNull(stat(path)));
+      const found = isMedia && (await findOne(path));
       return found ? { size: found.size, mtimeMs: found.mtimeMs } : null;
     },
     'get-file-stats': async (_caller, path) => {
-      const found = await orNull(stat(path));
+      const found = await findOne(path);
       return { size: found?.size ?? 0, exists: found !== null };
     },
     'resolve-media-paths': async (_caller, paths, marks) => {

@@ -148,6 +148,8 @@ export const setStage = async (options: StageOptions = {}): Promise<Stage> => {
         TOVIX_DEVTOOLS_PORT: '0',
         TOVIX_PACKAGED: packaged ? '1' : '',
         NODE_ENV: '',
+        // As `npm start` does.
+        UV_THREADPOOL_SIZE: '64',
         ...env,
       },
       stdio: ['ignore', 'pipe', 'pipe'],
