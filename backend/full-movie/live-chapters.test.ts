@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -123,8 +124,11 @@ test('clips of a hum keep their own sound: they lie nowhere, least of all where 
   );
   const silence = ['-af', 'apad=pad_dur=20'];
   const recorder = await makeMedia(folder, 'ended.wav', '-i', recorders[0] ?? '', ...silence);
-  const { sync, audio } = succeed(await prepare({ files, recorders: [recorder] }));
+  const result = succeed(await prepare({ files, recorders: [recorder] }));
+  const { sync, audio } = result;
   expect(sync.map(({ status }) => status)).toEqual(['camera-audio', 'camera-audio']);
+  // Whoever finds that it is another wedding's has it listened to anew.
+  expect(result.recorders).toMatchObject([{ path: recorder, bytes: statSync(recorder).size }]);
   for (const { file } of audio) {
     const heard = (await soundEnvelope(file)).slice(20, -20);
     expect(Math.min(...heard)).toBeGreaterThan(1000);

@@ -151,7 +151,7 @@ const prepare = async (
   onProgress(1);
   return {
     ...timeline,
-    ...{ sync, syncWarning, preparedFiles: clips, outputDir },
+    ...{ sync, syncWarning, preparedFiles: clips, recorders, outputDir },
     hasRecorder: recorders.length > 0,
     sourceLinked: asked.length === 0,
   };

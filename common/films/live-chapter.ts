@@ -61,6 +61,8 @@ export interface LiveChapterResult {
   sync: LiveSyncRow[];
   syncWarning: string | null;
   preparedFiles: PreparedFile[];
+  /** All that were listened to, also those that ran under no clip; older chapters do not tell. */
+  recorders?: ProbeRecord[];
   /** A recorder could be read. */
   hasRecorder: boolean;
   /** No recorder was asked for. */

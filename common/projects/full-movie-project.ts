@@ -4,7 +4,7 @@ import type { LiveChapterResult } from '../films/live-chapter.ts';
 import type { Review } from '../films/review.ts';
 import type { Section } from '../films/sections.ts';
 import type { Song } from '../films/songs.ts';
-import type { SourceNotes } from '../media/source.ts';
+import type { SourceFile, SourceNotes } from '../media/source.ts';
 import type { ProjectFile } from './project-file.ts';
 import type { StoredMovie } from './stored-movie.ts';
 
@@ -14,6 +14,8 @@ export interface CutInputs {
   recorderFiles: string[];
   cameraAudioCamId: string | null;
   ambienceCam: string | null;
+  /** Its files as they were then; older cuts do not tell it. */
+  sources?: SourceFile[];
 }
 
 /** How far a chapter's film is, as it is stored. */

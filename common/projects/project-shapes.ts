@@ -1,5 +1,6 @@
 import { flowShape, footage, sections, sources, texts } from '../films/flow-shape.ts';
 import type { MadeFilm, MadeSong } from '../films/made-film.ts';
+import type { SourceFile } from '../media/source.ts';
 import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from '../shape.ts';
 import type {
   ChapterResult,
@@ -43,7 +44,10 @@ const cameras = listOf(
   ]),
 );
 
-const madeFrom = recordOf<CutInputs>({ cameras, recorderFiles: texts }, ['cameras']);
+const cutSources = listOf(recordOf<SourceFile>({ path: text, bytes: number }, ['path']));
+const madeFrom = recordOf<CutInputs>({ cameras, recorderFiles: texts, sources: cutSources }, [
+  'cameras',
+]);
 
 const runState = recordOf<StoredRunState>({
   status: text,

@@ -1,6 +1,6 @@
 import type { MadeFilm } from '../../common/films/made-film.ts';
 import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
-import { desktopBridge } from '../bridge.ts';
+import { sizeOf } from '../media/size-of.ts';
 import { type assignCloudNames, songCloudName } from '../projects/uploads/cloud-names.ts';
 import type { WeddingClip } from '../projects/uploads/wedding-upload.ts';
 import type { JobSettings } from '../service/job-settings.ts';
@@ -16,13 +16,6 @@ type NamedClips = ReturnType<typeof assignCloudNames<MediaPoolFilm['mpClips'][nu
 export const wantedPaths = ({ directSections }: MediaPoolGenerateRequest): string[] => [
   ...new Set(Object.values(directSections).flat()),
 ];
-
-const sizeOf = async (path: string): Promise<number> => {
-  const stats = await desktopBridge()
-    ?.getFileStats(path)
-    .catch(() => null);
-  return stats?.size || 0;
-};
 
 const songsOf = ({ songPath, song2Path }: MediaPoolFilm, clips: NamedClips) => {
   const taken: { name: string }[] = clips.map(({ cloudName }) => ({ name: cloudName }));

@@ -7,8 +7,10 @@ import type { WrittenFilm } from '../../../common/films/written-film.ts';
 import { pathOfAsked } from '../../../common/media/source.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
+import { tellRelinked } from '../../media/relinked.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
+import { followMovedFiles } from '../moved-files.ts';
 import { createMovie } from '../movie.ts';
 import { createWholeFilm } from '../whole-film.ts';
 import { chapterLanes } from './lanes.ts';
@@ -468,6 +470,26 @@ test('a chapter that was prepared of another wedding’s files is prepared anew 
   expect(part().result).toBeTruthy();
   find('/theirs/0.mp4', '/own/0.mp4');
   await vi.waitFor(() => expect(part().result).toBeNull());
+});
+
+test('a chapter with another wedding’s recorder, which ran under no clip, has its own sound once that was found', async () => {
+  const { live, movie, part } = openLive(1, {
+    checkFilesExist: async (paths, marks = []) =>
+      paths.map((path, at) => !path.startsWith('/own') || marks[at]?.bytes !== 90),
+    prepareLiveChapter: async (request) => {
+      const heard = { duration: 10, hasVideo: false, hasAudio: true, sourcePlayable: true };
+      const recorders = request.recorders?.map((path) => ({ path, bytes: 90, ...heard }));
+      return { ok: true, ...prepared(request), recorders };
+    },
+  });
+  const stop = followMovedFiles(movie.record);
+  live.recorders.change(['/theirs/R.wav']);
+  movie.record.setState({ sources: { '/theirs/R.wav': { bytes: 70 } } });
+  await live.preparing.run();
+  expect(part().result).toBeTruthy();
+  tellRelinked(new Map([['/theirs/R.wav', '/own/R.wav']]));
+  await vi.waitFor(() => expect(part()).toMatchObject({ recorders: ['/own/R.wav'], result: null }));
+  stop();
 });
 
 test('a clip that is taken out of a finished chapter stays out', async () => {

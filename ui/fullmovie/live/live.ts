@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { LivePart } from '../../../common/projects/full-movie-project.ts';
 import type { DerivedStore } from '../../shared/derive-store.ts';
+import { isMadeOfOthers } from '../made-of-others.ts';
 import type { Movie } from '../movie.ts';
 import { createRecordersAway, type RecordersAway } from '../recorders-away.ts';
 import { sourcesIn } from '../sources.ts';
@@ -8,7 +9,6 @@ import { createLiveExports, type LiveExports } from './exports.ts';
 import { withMovedFiles } from './footage-rules.ts';
 import { createLiveHost } from './host.ts';
 import { createLiveFootage, type LiveFootage } from './live-footage.ts';
-import { isMadeOfOthers } from './made-of-others.ts';
 import type { Preparing } from './preparing.ts';
 import { followPreparing, openPreparing } from './preparing-away.ts';
 import { createRecorders, type Recorders } from './recorders.ts';
@@ -61,8 +61,10 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     const { result } = part.getState();
     if (result === looked) return;
     looked = result;
+    if (!result) return;
+    const made = [...result.preparedFiles, ...(result.recorders ?? [])];
     const find = (paths: string[]) => sourcesIn(movie.record.getState(), paths);
-    if (result && (await isMadeOfOthers(result, find)) && part.getState().result === result)
+    if ((await isMadeOfOthers(made, find)) && part.getState().result === result)
       host.change({ result: null });
   };
   return {

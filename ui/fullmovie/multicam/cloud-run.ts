@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
+import { sizeOf } from '../../media/size-of.ts';
 import { listQueued } from '../../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../../projects/library/wedding-date.ts';
 import { throwIfAborted } from '../../projects/uploads/upload-errors.ts';
@@ -43,13 +44,6 @@ export const giveUpCloudRuns = (movieId?: string): void => {
   for (const run of [...running.values()])
     if (movieId === undefined || run.movieId === movieId)
       run.cancel({ origin: 'flow_closed', reasonCode: 'flow_closed' });
-};
-
-const sizeOf = async (path: string): Promise<number> => {
-  const stats = await desktopBridge()
-    ?.getFileStats(path)
-    .catch(() => null);
-  return stats?.size ?? 0;
 };
 
 const weddingDateOf = async ({ clips }: MulticamJob): Promise<string | null> => {

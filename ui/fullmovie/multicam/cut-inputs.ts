@@ -1,4 +1,6 @@
+import { mapTexts } from '../../../common/map-texts.ts';
 import type { ChapterResult, CutInputs } from '../../../common/projects/full-movie-project.ts';
+import { sizeOf } from '../../media/size-of.ts';
 import { pruneUntaggedFootage } from '../../projects/library/footage-library.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import type { Ceremony } from '../model/movie-record.ts';
@@ -12,8 +14,15 @@ export const inputsOf = (cut: Ceremony): CutInputs => ({
   ambienceCam: cut.ambienceCam,
 });
 
+/** With its files as they lie there now. */
+export const withSources = async (inputs: CutInputs): Promise<CutInputs> => {
+  const files = [...inputs.cameras.flatMap((camera) => camera.files), ...inputs.recorderFiles];
+  const sources = files.map(async (path) => ({ path, bytes: await sizeOf(path) }));
+  return { ...inputs, sources: await Promise.all(sources) };
+};
+
 /** All files are placed by their sound: a click that is taken back leaves them in another order. */
-const inAnyOrder = (inputs: CutInputs): CutInputs => ({
+const inAnyOrder = ({ sources: _sources, ...inputs }: CutInputs): CutInputs => ({
   ...inputs,
   cameras: inputs.cameras.map((camera) => ({ ...camera, files: camera.files.toSorted() })),
   recorderFiles: inputs.recorderFiles.toSorted(),
@@ -41,11 +50,7 @@ export const withInputs = (cut: Ceremony): ChapterResult | null => {
 export const withMovedFiles = (cut: Ceremony, moved: Map<string, string>): Partial<Ceremony> => {
   const follow = (paths: string[]) => paths.map((path) => moved.get(path) ?? path);
   const { result, uploadedFiles, recorderFiles, audioFile } = cut;
-  const madeFrom = result?.madeFrom && {
-    ...result.madeFrom,
-    cameras: result.madeFrom.cameras.map((camera) => ({ ...camera, files: follow(camera.files) })),
-    recorderFiles: follow(result.madeFrom.recorderFiles),
-  };
+  const madeFrom = result?.madeFrom && mapTexts(result.madeFrom, (text) => moved.get(text) ?? text);
   const sent = Object.entries(uploadedFiles).map(([jobId, files]) => [
     jobId,
     Object.fromEntries(

@@ -10,10 +10,11 @@ import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
 import { type CloudJob, cancelCloudJob } from '../../service/jobs.ts';
 import { clamp } from '../../shared/clamp.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import { isMadeOfOthers } from '../made-of-others.ts';
 import { EMPTY_CAMERAS } from '../model/chapter-cut.ts';
 import type { Ceremony } from '../model/movie-record.ts';
 import { type CloudRun, runOf, startCloudRun } from './cloud-run.ts';
-import { inputsOf, isSetupChanged, withInputs } from './cut-inputs.ts';
+import { inputsOf, isSetupChanged, withInputs, withSources } from './cut-inputs.ts';
 import type { CutHost } from './host.ts';
 
 export interface CutState {
@@ -69,6 +70,38 @@ export const createCut = (host: CutHost): Cut => {
   const fail = (error: string): void => end({ phase: 'error', stage: 'Failed', error });
   const toSetup = (changes: Partial<Ceremony> = {}): void =>
     end({ cloudJobId: null, phase: 'setup', pct: 0, stage: '', error: '', ...changes });
+
+  /** Its user can bring the cut back for a while. */
+  const beginAnew = (message: string, setup: Partial<Ceremony> = {}): void => {
+    const before = cut.getState();
+    const bringBack = () => {
+      // What was begun since would go on unseen, and take this cut's place in the end.
+      if (cut.getState().phase === 'running') void cancel({ isTrusted: true });
+      end(before);
+    };
+    toSetup({ ...setup, hdOutPath: null, result: null });
+    addToast({
+      message,
+      isPlain: true,
+      action: { label: 'Undo', onClick: bringBack },
+      durationMs: WAY_BACK_MS,
+    });
+  };
+
+  const looked = new WeakSet<ChapterResult>();
+  /** Cameras that were placed by another wedding's sound are no cut of this one's. */
+  const forgetOthers = async (): Promise<void> => {
+    const { result, phase } = cut.getState();
+    const { sources } = result?.madeFrom ?? {};
+    if (!result || !sources || phase === 'running' || looked.has(result)) return;
+    looked.add(result);
+    if (!(await isMadeOfOthers(sources, host.sources))) return;
+    const now = cut.getState();
+    if (now.result === result && now.phase !== 'running')
+      beginAnew(
+        `${host.title()} was cut from other files of the same name. Generate the full movie again.`,
+      );
+  };
 
   const showStep = (step: UploadProgress | null): void => {
     if (!step) return;
@@ -207,7 +240,9 @@ export const createCut = (host: CutHost): Cut => {
           toSetup();
           return null;
         }
-        change({ audioFile });
+        const madeFrom = await withSources(inputsOf(cut.getState()));
+        if (signal.aborted) return null;
+        change({ audioFile, madeFrom });
         if (isCeremony) await host.save({ status: 'processing', outputPath: PENDING_FILM });
         const { cameras, cameraAudioCamId, ambienceCam } = cut.getState();
         return {
@@ -224,29 +259,14 @@ export const createCut = (host: CutHost): Cut => {
 
     retry: () => toSetup(),
 
-    reset: () => {
-      const before = cut.getState();
-      const bringBack = () => {
-        // What was begun since would go on unseen, and take this cut's place in the end.
-        if (cut.getState().phase === 'running') void cancel({ isTrusted: true });
-        end(before);
-      };
-      toSetup({
+    reset: () =>
+      beginAnew(`${host.title()} begins anew.`, {
         cameras: EMPTY_CAMERAS,
         audioFile: '',
         recorderFiles: [],
         cameraAudioCamId: null,
         ambienceCam: null,
-        hdOutPath: null,
-        result: null,
-      });
-      addToast({
-        message: `${host.title()} begins anew.`,
-        isPlain: true,
-        action: { label: 'Undo', onClick: bringBack },
-        durationMs: WAY_BACK_MS,
-      });
-    },
+      }),
 
     showFiles: () => change({ phase: 'setup' }),
 
@@ -266,7 +286,8 @@ export const createCut = (host: CutHost): Cut => {
         void followRun(known);
       }
       look();
-      const stops = [useProjectsAndJobs.subscribe(look)];
+      void forgetOthers();
+      const stops = [useProjectsAndJobs.subscribe(look), cut.subscribe(() => void forgetOthers())];
       const bridge = desktopBridge();
       if (isCeremony && bridge) {
         stops.push(bridge.onZazeState(followEngine));

@@ -5,10 +5,12 @@ import { pathOfAsked } from '../../../common/media/source.ts';
 import type { FullMovieState } from '../../../common/projects/full-movie-project.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
+import { tellRelinked } from '../../media/relinked.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { areUploadsUnderWay } from '../../service/uploads-under-way.ts';
+import { followMovedFiles } from '../moved-files.ts';
 import { createMovie } from '../movie.ts';
 import { createWholeFilm } from '../whole-film.ts';
 import { giveUpCloudRuns } from './cloud-run.ts';
@@ -472,6 +474,38 @@ test('a film that shows another wedding is not watched any more once its own rec
   for (const hear of hearers) hear({ jobId: 'job_1', phase: 'done', outPath: '/HD.mp4' });
   await vi.waitFor(() => expect(exportLabel()).not.toBe('90%'));
   expect(exportLabel()).toBe('EXPORT');
+});
+
+test('a ceremony that was cut of another wedding’s files is cut anew once its own were found', async () => {
+  const names = ['A.MP4', 'B.MP4', 'REC.WAV'];
+  const { multicam, movie, cut } = openMulticam(
+    { '/theirs/A.MP4': 20, '/theirs/B.MP4': 20, '/theirs/REC.WAV': 30 },
+    {
+      cameras: [camera('a', '/theirs/A.MP4'), camera('b', '/theirs/B.MP4')],
+      ...{ recorderFiles: ['/theirs/REC.WAV'], audioFile: '/theirs/REC.WAV' },
+      sources: Object.fromEntries(names.map((name) => [`/theirs/${name}`, { bytes: 70 }])),
+    },
+    {
+      // Its user has taken the others, of 1000 bytes, for the ceremony's own.
+      checkFilesExist: async (paths, marks = []) =>
+        paths.map((path, at) => path.startsWith('/theirs') || marks[at]?.bytes !== 1000),
+    },
+  );
+  const stop = followMovedFiles(movie.record);
+  await multicam.setup.generate();
+  list({ status: 'done', resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' });
+  await new Promise((look) => setTimeout(look, 20));
+  expect(cut()).toMatchObject({ phase: 'done', result: { video: 'film' } });
+
+  tellRelinked(new Map(names.map((name) => [`/theirs/${name}`, `/own/${name}`])));
+  await vi.waitFor(() => expect(cut()).toMatchObject({ phase: 'setup', result: null }));
+  expect(cut().cameras[0]?.files).toEqual(['/own/A.MP4']);
+  expect(movie.reports.getState().ceremony?.api?.ready).toBe(true);
+  // Whoever had exported his own recordings anew may still want it.
+  useToastList.getState().at(-1)?.action?.onClick?.();
+  await new Promise((look) => setTimeout(look, 20));
+  expect(cut()).toMatchObject({ phase: 'done', result: { video: 'film' } });
+  stop();
 });
 
 test('the timeline of a party is not called a ceremony', async () => {
