@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import type { Stats } from 'node:fs';
 import { mkdir, readFile, realpath, rename, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DupScanResult, DupScanUnit, StillsSource } from '../../common/bridge/scans.ts';
@@ -54,12 +55,12 @@ type OnStills = (share: number) => void;
 
 interface PreparedRange extends ScanRange {
   stills: string[];
+  /** Of its source. */
+  bytes?: number;
 }
 
-const fingerprintOf = async (path: string): Promise<string> => {
-  const { size, mtimeMs, ctimeMs } = await stat(path);
-  return `${size}:${mtimeMs}:${ctimeMs}`;
-};
+const fingerprintOf = ({ size, mtimeMs, ctimeMs }: Stats): string =>
+  `${size}:${mtimeMs}:${ctimeMs}`;
 
 const isComplete = ({ duration, frameStep }: SourceLength): boolean =>
   duration > 0 && frameStep > 0;
@@ -133,7 +134,8 @@ const prepareSource = async (
   const jobs = missing.map((stills) => () => drawStills(path, stills, { ...tools, onStill }));
   await runJobs(inFrameSlot, jobs);
 
-  if ((await fingerprintOf(path)) !== fingerprint) throw new Error('Footage changed during scan');
+  if (fingerprintOf(await stat(path)) !== fingerprint)
+    throw new Error('Footage changed during scan');
   if (!known) {
     const content = JSON.stringify({ duration, frameStep, version: VERSION });
     await publishFile(manifest, (work) => writeFile(work, content));
@@ -149,7 +151,8 @@ const rangesOf = async (
   onStills: OnStills,
 ): Promise<PreparedRange[]> => {
   const path = await realpath(source);
-  const fingerprint = await fingerprintOf(path);
+  const found = await stat(path);
+  const fingerprint = fingerprintOf(found);
   const look = await tools.look?.(path);
   const drawn = [VERSION, path, fingerprint, look].filter(Boolean).join(':');
   const key = createHash('sha256').update(drawn).digest('hex');
@@ -157,10 +160,11 @@ const rangesOf = async (
   const prepare = (report: OnStills) =>
     prepareSource(path, fingerprint, folder, { ...tools, onStills: report });
   try {
-    return await preparations.run(folder, prepare, onStills);
+    const ranges = await preparations.run(folder, prepare, onStills);
+    return ranges.map((range) => ({ ...range, bytes: found.size }));
   } catch (error) {
     // On a drive that went away every source is unreadable.
-    if (error instanceof UnreadableSource && (await fingerprintOf(path)) !== fingerprint)
+    if (error instanceof UnreadableSource && fingerprintOf(await stat(path)) !== fingerprint)
       throw new Error('Footage changed during scan');
     throw error;
   }

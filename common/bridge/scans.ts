@@ -24,6 +24,8 @@ export interface StillsSource extends ScanSource {
 export interface DupScanUnit extends ScanSource {
   /** From 1 over the whole request. */
   id: number;
+  /** Of the source as it was looked at. */
+  bytes?: number;
   isLong: boolean;
   ts: number;
   /** Seconds. */

@@ -7,6 +7,8 @@ export interface ScanUnit {
   name: string;
   /** Older stored plans do without it. */
   path?: string;
+  /** Of its file as it was looked at; older stored plans do not tell. */
+  bytes?: number;
   /** The source is long, and has several ranges. */
   isLong: boolean;
   ts: number;

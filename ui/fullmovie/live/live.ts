@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { LivePart } from '../../../common/projects/full-movie-project.ts';
+import { isMadeOfOthers } from '../../media/made-of-others.ts';
 import type { DerivedStore } from '../../shared/derive-store.ts';
-import { isMadeOfOthers } from '../made-of-others.ts';
 import type { Movie } from '../movie.ts';
 import { createRecordersAway, type RecordersAway } from '../recorders-away.ts';
 import { sourcesIn } from '../sources.ts';

@@ -316,6 +316,34 @@ test('more footage begins a new scan, once the earlier one is off the service', 
   expect(session()).toMatchObject({ status: 'done', scanIds: ['scan_3', 'scan_4', 'scan_5'] });
 });
 
+test('the next wedding’s clips, which lie where those of the last one lay, are checked themselves', async () => {
+  let bytes = 1;
+  page.bridge.checkFilesExist = async (paths, marks = []) =>
+    paths.map((_path, at) => [undefined, bytes].includes(marks[at]?.bytes));
+  const extract = page.bridge.dupExtractFrames;
+  page.bridge.dupExtractFrames = async (files) => {
+    const found = await extract(files);
+    if (!found.ok) return found;
+    return { ...found, plan: found.plan.map((unit) => ({ ...unit, bytes })) };
+  };
+  const { footage, scan, session } = openFilm({ files: clips(1) });
+  await scan.ensureDupScan();
+  await pass(100);
+  await scan.ensureDupScan();
+  await pass(100);
+  expect(session()).toMatchObject({ status: 'done', scanIds: ['scan_1'] });
+  footage.changeFiles([]);
+  bytes = 2;
+  footage.changeFiles(clips(1));
+  footage.state.setState({ reach: 'checking' });
+  footage.state.setState({ reach: 'online' });
+  await pass(0);
+  expect(session().status).toBe('idle');
+  await scan.ensureDupScan();
+  await pass(100);
+  expect(session()).toMatchObject({ status: 'done', scanIds: ['scan_2'] });
+});
+
 test('what an overtaken scan brings changes nothing', async () => {
   const { film, scan, session } = openFilm({ files: clips(2) });
   const extract = page.bridge.dupExtractFrames;

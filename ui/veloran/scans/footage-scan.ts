@@ -3,6 +3,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { Review } from '../../../common/films/review.ts';
+import { withNotes } from '../../../common/media/source.ts';
 import { groupsFromScanShots } from '../../film/model/duplicate-groups.ts';
 import { buildQualityReview, upToFileEnds } from '../../film/model/quality-review.ts';
 import { footageSignature, isDupScanComplete } from '../../film/model/scan-records.ts';
@@ -16,6 +17,7 @@ import {
   scanTimeLeft,
 } from '../../film/model/scan-session.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { isMadeOfOthers } from '../../media/made-of-others.ts';
 import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
 import { createOutageEnds } from '../../service/outage.ts';
 import type { Footage } from '../footage/footage.ts';
@@ -102,10 +104,11 @@ export const createFootageScan = (parts: Parts): FootageScan => {
         status: 'waiting',
         startedAt: Date.now(),
         scanIds: started.scanIds,
-        plan: started.plan.map(({ id, name, path, ts, isLong, start, end }) => ({
+        plan: started.plan.map(({ id, name, path, bytes, ts, isLong, start, end }) => ({
           id,
           name,
           path,
+          bytes,
           ts,
           isLong,
           start,
@@ -128,8 +131,22 @@ export const createFootageScan = (parts: Parts): FootageScan => {
   const hasReview = ({ dupScan, files }: Pick<FlowState, 'dupScan' | 'files'>) =>
     isDupScanComplete(dupScan, files, true);
 
+  /** The next wedding's clips may lie where those lay that were looked at, and be called alike. */
+  const forgetOthers = async (): Promise<void> => {
+    const { dupScan, files } = film.getState();
+    const paths = new Set(files.map(({ path }) => path));
+    const seen = new Map(
+      dupScan.plan?.flatMap(({ path = '', bytes }) =>
+        paths.has(path) ? [[path, { path, bytes }]] : [],
+      ),
+    );
+    const isOfOthers = await isMadeOfOthers([...seen.values()], (asked) => withNotes(asked, files));
+    if (isOfOthers && film.getState().dupScan === dupScan) keep({ ...dupScan, status: 'idle' });
+  };
+
   const ensureDupScan: FootageScan['ensureDupScan'] = async (start = {}) => {
     const { retry = false, automatic = false, navigation = false } = start;
+    await forgetOthers();
     const { review, files } = film.getState();
     if (!retry) {
       if (navigation && initialScanMatchesFiles(review, files)) return film.getState().dupScan;
@@ -267,7 +284,14 @@ export const createFootageScan = (parts: Parts): FootageScan => {
       takeUp();
       void reuse();
       const retry = () => void ensureDupScan({ retry: true, automatic: true });
-      const stops = [followSession(), followRetries({ film, footage, dueAt, retry })];
+      const stops = [
+        followSession(),
+        followRetries({ film, footage, dueAt, retry }),
+        // Other clips have come, or their folder was found.
+        footage.state.subscribe(({ reach }, before) => {
+          if (reach === 'online' && before.reach !== 'online') void forgetOthers();
+        }),
+      ];
       return () => {
         for (const stop of stops) stop();
       };
