@@ -9,7 +9,8 @@ const { stored } = vi.hoisted(() => {
     setItem: (key: string, text: string) => void stored.set(key, text),
     removeItem: (key: string) => void stored.delete(key),
   };
-  Object.defineProperty(globalThis, 'localStorage', { value: localStorage, configurable: true });
+  // Whoever is loaded now keeps it; files that are tested later in this process do not.
+  vi.stubGlobal('localStorage', localStorage);
   return { stored };
 });
 
