@@ -228,6 +228,18 @@ test.each([
   expect(await prepare(request)).toEqual({ ok: false, error });
 });
 
+test('of all clips of a chapter the one is named that stops it', async () => {
+  const broken = join(folder, 'broken.mp4');
+  writeFileSync(broken, readFileSync(clips[0] as string).subarray(0, 5000));
+  for (const [file = '', reason] of [
+    [broken, 'broken.mp4 could not be read. Check whether it still plays.'],
+    [recorders[0], 'a.wav has no picture. Choose video files for this chapter.'],
+  ]) {
+    const reply = await prepare({ files: [...clips, file] });
+    expect(reply).toEqual({ ok: false, error: reason });
+  }
+});
+
 test('a render never writes outside the folder of the chapters', async () => {
   const prepared = succeed(await prepare());
   for (const outputDir of [folder, join(chapters, '..'), chapters])

@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type {
   LiveChapterResult,
   PreparedFile,
@@ -35,9 +35,15 @@ export const pieceOf = ({ file, tlStart, tlEnd, srcIn, speed }: AudioLane): Soun
   ...{ file, start: tlStart, end: tlEnd, srcIn, speed },
 });
 
+/** Says which one stops the chapter: it may be one of a hundred. */
 const readClip = async (file: string, signal: AbortSignal): Promise<ProbeRecord> => {
-  const clip = await probe(file, signal);
-  if (!clip.hasVideo) throw new Error('Choose video files for this chapter.');
+  const clip = await probe(file, signal).catch(() => null);
+  signal.throwIfAborted();
+  const name = basename(file);
+  if (!clip || !(clip.duration > 0))
+    throw new Error(`${name} could not be read. Check whether it still plays.`);
+  if (!clip.hasVideo)
+    throw new Error(`${name} has no picture. Choose video files for this chapter.`);
   return clip;
 };
 
