@@ -425,16 +425,21 @@ test('a project that the disk keeps is no success', async () => {
   expect(told()).toEqual(['Delete failed']);
 });
 
-test('an open film that the service keeps is on screen again', async () => {
-  putFilm('day', { files: clips, cloudJobId: 'job_1' });
-  putJob('job_1', { clientProjectId: 'day' });
+test.each([
+  ['film', 'day'],
+  ['earlier film of a chapter', 'before'],
+])('an open %s that the service keeps is on screen again', async (_what, id) => {
+  const flow = { files: clips, cloudJobId: 'job_1' };
+  films.set(id, { id, weddingId: 'day', flow });
+  if (id !== 'day') page.disk.set('day', { type: 'zaze', name: 'The day', zaze: {} });
+  putJob('job_1', { clientProjectId: id });
   const shown: unknown[] = [];
   const flowOf = (projectId: string | null, files: typeof clips) => {
     const replace = (film: ProjectRecord | null) => shown.push(film?.id ?? 'empty');
     const film = { getState: () => ({ projectId, files, songs: [] }) };
     return { film, project: { replace } } as unknown as Highlights;
   };
-  useOpenFilm.setState({ flow: flowOf('day', clips) });
+  useOpenFilm.setState({ flow: flowOf(id, clips) });
   const stop = useOpenFilm.subscribe(
     ({ flow }) => flow ?? useOpenFilm.setState({ flow: flowOf(null, []) }),
   );
@@ -442,5 +447,5 @@ test('an open film that the service keeps is on screen again', async () => {
   await remove(project);
   stop();
   useOpenFilm.setState({ flow: null });
-  expect(shown).toEqual(['empty', 'day']);
+  expect(shown).toEqual(['empty', id]);
 });

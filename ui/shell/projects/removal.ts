@@ -201,12 +201,13 @@ const reopen = (id: string): void => {
 };
 
 const removeAndList = async (goods: Goods, deletion: Deletion): Promise<boolean> => {
-  const { projectId: id } = goods;
+  const { projectId: id, earlierFilms = [] } = goods;
   const owner = getUserId();
-  const wasOpen = id !== null && useOpenFilm.getState().flow?.film.getState().projectId === id;
+  const { projectId: open } = useOpenFilm.getState().flow?.film.getState() ?? {};
+  const closed = [id, ...earlierFilms].find((gone) => gone === open);
   // The storage told the user what failed.
   const isRemoved = await removeGoods(goods, deletion).catch(() => false);
-  if (wasOpen && !isRemoved && getUserId() === owner) reopen(id);
+  if (closed && !isRemoved && getUserId() === owner) reopen(closed);
   await Promise.all([refreshFilms(), refreshProjects()]);
   return isRemoved;
 };
