@@ -110,6 +110,11 @@ test('the tool draws where it is installed, once for all starts', async () => {
   expect(await start()('audio-waveform', { filePath: song, points: 5000 })).toEqual(expected);
 });
 
+test('the sound of a camcorder’s clip is drawn as well, which no page plays', async () => {
+  const filePath = await makeMedia(folder, '00001.MTS', ...tone(1), '-c:a', 'ac3');
+  expect(await start()('audio-peaks', { filePath, points: 64 })).toHaveLength(64);
+});
+
 test('what is no song gives nothing to draw', async () => {
   const call = start();
   const notes = join(folder, 'notes.txt');

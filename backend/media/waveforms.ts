@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { readFile, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { isFootageName } from '../../common/media/footage-name.ts';
 import { createMemory } from '../../common/memory.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile, withWorkFile } from '../files/publish.ts';
@@ -124,7 +125,7 @@ export const waveformChannels: Feature = (app) => {
   /** The song as it can be read now; null when pages may not have it. */
   const songAt = (path: string): string | null => {
     const song = relinkProjectMedia(path);
-    return isServeSafePath(song) ? resolve(song) : null;
+    return isServeSafePath(song) || isFootageName(song) ? resolve(song) : null;
   };
 
   return {
