@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
@@ -84,6 +84,9 @@ test('stills show their moments, and a second scan starts no program', async () 
     [4, "Dana's: long.mp4"],
   ]);
   expect(second.thumbs[2]).toEqual(first.thumbs[1]);
+  // By that the next wedding's clips are told from them.
+  const { size } = statSync(long);
+  expect(second.plan.map(({ bytes }) => bytes)).toEqual([statSync(short).size, size, size, size]);
 });
 
 test.each([
