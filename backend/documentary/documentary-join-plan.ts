@@ -1,12 +1,16 @@
 import type { BuiltDocumentary } from '../../common/films/documentary.ts';
+import { followEnvelope } from '../timelines/sources/raised-sound.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { EVEN_SPEECH, IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
+import { clipLevels } from './clip-levels.ts';
 import { duckExpression } from './documentary-ducking.ts';
 import { findSpeech } from './find-speech.ts';
 
 /** Puts the film of speeches before the highlights: its music goes while their song comes. */
 
+/** Grows whenever the same speeches would sound otherwise. */
+export const MIX_VERSION = 2;
 const RATE = 48_000;
 export const LONGEST_FADE = 3;
 const LONGEST_LOOP_FADE = 1.5;
@@ -82,11 +86,13 @@ export const loopMusic = async (music: string, needed: number, firstInput = 0) =
 
 /** The first of its inputs is the run's input of that number. */
 export const prepareDocumentaryJoin = async (
-  { path = '', duration, plan: script }: BuiltDocumentary,
+  documentary: BuiltDocumentary,
   highlights: Highlights,
   { fps, firstInput }: { fps: number; firstInput: number },
 ): Promise<DocumentaryJoin> => {
+  const { path = '', duration, plan: script } = documentary;
   const plan = joinPlan(duration, highlights.duration, fps);
+  const levels = await clipLevels(documentary, fps);
   const { frames, boundary } = plan;
   const music = script?.music;
   const fade = music ? plan.fade : 0;
@@ -96,14 +102,14 @@ export const prepareDocumentaryJoin = async (
     `[${firstInput}:v]setpts=PTS-STARTPTS,setsar=1,fps=${fps},trim=end_frame=${frames}[speeches]`,
     `[${highlights.video}]setpts=PTS-STARTPTS,setsar=1,fps=${fps},trim=duration=${highlights.duration}[film]`,
     '[speeches][film]concat=n=2:v=1:a=0[v]',
-    `[${firstInput}:a]${inStep},${EVEN_SPEECH},${LOUDNESS},apad,atrim=duration=${boundary}[voice]`,
+    `[${firstInput}:a]${inStep},${followEnvelope(levels)},${EVEN_SPEECH},${LOUDNESS},apad,atrim=duration=${boundary}[voice]`,
     `[${highlights.audio}]${inStep},apad,atrim=duration=${highlights.duration}${rise},adelay=${Math.round(boundary * RATE)}S:all=1[highlights]`,
   ];
   const inputs: MediaInput[] = [{ file: path }];
   if (music) {
     const needed = boundary + fade;
     const loop = await loopMusic(music, needed, firstInput + 1);
-    const gain = duckExpression(await findSpeech(path, boundary));
+    const gain = duckExpression(await findSpeech(path, boundary, levels));
     const fades = [
       `afade=t=in:d=${Math.min(0.4, boundary / 4)}`,
       `afade=t=out:st=${boundary}:d=${fade}:curve=qsin`,

@@ -3,7 +3,7 @@ import type { BuiltDocumentary } from '../../common/films/documentary.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { readVersion } from '../renders/sources.ts';
 import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
-import { prepareDocumentaryJoin } from './documentary-join-plan.ts';
+import { MIX_VERSION, prepareDocumentaryJoin } from './documentary-join-plan.ts';
 
 export interface HighlightFilm {
   path: string;
@@ -20,7 +20,10 @@ export const joinDocumentary = async (
 ): Promise<string> => {
   const music = documentary.plan?.music;
   const versions = await Promise.all([path, ...(music ? [music] : [])].map(readVersion));
-  const target = join(folder, `${veloranTimelineHash([documentary.path, versions])}.mp4`);
+  const target = join(
+    folder,
+    `${veloranTimelineHash([MIX_VERSION, documentary.path, versions])}.mp4`,
+  );
   await makeOnce(
     target,
     async (work, report) => {

@@ -2,6 +2,7 @@ import type { DraftBuildCut, DraftBuildRequest } from '../../common/bridge/rende
 import type { BuiltDocumentary } from '../../common/films/documentary.ts';
 import { hasColor, normalizeColor } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
+import { MIX_VERSION } from '../documentary/documentary-join-plan.ts';
 import { areBright } from '../tools/bright-colours.ts';
 import { speedOf } from './cut-plan.ts';
 import { readVersion, type Source } from './sources.ts';
@@ -65,7 +66,7 @@ export const filmKey = async (
     }),
     // The name of its file already tells all that is in it.
     ...(documentary && {
-      documentary: [documentary.path, music ? await readVersion(music) : null],
+      documentary: [MIX_VERSION, documentary.path, music ? await readVersion(music) : null],
     }),
     ...(soundUnavailable && { soundUnavailable }),
     ...(missingSounds > 0 && { missingSounds }),
