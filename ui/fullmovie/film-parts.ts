@@ -21,6 +21,8 @@ export interface FilmPart {
   films: ChapterFilm[];
   /** Makes its one film, whose path is empty until then. */
   missing?: MissingFilm;
+  /** Its film lies under a second name, which goes when the export ends. */
+  isHeld?: boolean;
 }
 
 type Parts = Pick<Movie, 'reports' | 'record'>;
@@ -95,7 +97,10 @@ const partOf = async (
     }),
   );
   const film = { name, segments, pictureEnd: timeline?.songEnding?.video_end };
-  if ('path' in found) return { name, films: [{ ...film, path: await hold(found.path) }] };
+  if ('path' in found) {
+    const path = await hold(found.path);
+    return { name, films: [{ ...film, path }], isHeld: path !== found.path };
+  }
   return { name, films: [{ ...film, path: '' }], missing: found };
 };
 
@@ -118,9 +123,11 @@ export const findParts = async (
   return parts;
 };
 
-/** Films that are there, and what the others are made of. */
+/** What may be away with a drive: films that are there, and what the others are made of. */
 export const filesOfParts = (parts: FilmPart[]): string[] =>
-  parts.flatMap(({ films, missing }) => missing?.sources ?? films.map(({ path }) => path));
+  parts.flatMap(({ films, missing, isHeld }) =>
+    isHeld ? [] : (missing?.sources ?? films.map(({ path }) => path)),
+  );
 
 export const countMissing = (parts: FilmPart[]): number =>
   parts.filter(({ missing }) => missing).length;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createWorkingFilms } from '../../backend/projects/working-films.ts';
 import type { FilmCopyResult } from '../../common/bridge/deliveries.ts';
+import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import type { FootageFile } from '../../common/films/footage.ts';
 import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
@@ -13,7 +14,7 @@ import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import { pause } from '../shared/pause.ts';
 import { messageNow } from './generate.ts';
 import { newChapter } from './model/chapter-list.ts';
-import type { ChapterApi, MontageTimeline } from './model/hand-over.ts';
+import type { ChapterApi, FullFilm, MontageTimeline } from './model/hand-over.ts';
 import { createMovie, type MovieParts } from './movie.ts';
 import { chapterHost } from './multicam/host.ts';
 import { removeChapter } from './remove-chapter.ts';
@@ -679,6 +680,40 @@ test.each<[string, FilmCopyResult]>([
     again.leave();
   },
 );
+
+test('whoever connects the drive again that an export missed is not asked for it any more', async () => {
+  Object.assign(window.desktopBridge ?? {}, {
+    // A film that is there has a second name for as long as the export lasts.
+    fullMovieHoldFilm: async (film: string) => `/held${film}`,
+    fullMovieReleaseFilms: async (films: string[]) => {
+      for (const film of films) missing.add(film);
+    },
+    onFullMovieExportProgress: () => () => {},
+    fullMovieExport: async () => ({ ok: true, file: '/whole.mp4' }),
+    resolveMediaPaths: async (paths: string[]) =>
+      paths.map((path) => ({ path, exists: !missing.has(path) })),
+  });
+  const movie = openMovie({
+    chapters: ['closing', 'opening'].map((id) => ({ id, flow: { cloudJobId: id } })),
+  });
+  const timeline = { clips: [{}], round: 1 } as unknown as MontageTimeline;
+  const add = (id: string, film: FullFilm) => {
+    const monitor = { id, name: id, findFullFilm: async () => film };
+    movie.reportsOf(id).onReport({ api: null, timeline, monitor });
+  };
+  add('closing', { path: '/outro.mp4' });
+  const make = () => {
+    missing.add('/clip.mp4');
+    return Promise.reject(new Error(SOURCES_AWAY));
+  };
+  add('opening', { sources: ['/clip.mp4'], make });
+  await createWholeFilm(movie).exportFilm();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(movie.screen.getState().message).toBe(SOURCES_AWAY);
+  missing.delete('/clip.mp4');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(movie.screen.getState().message).toBe('The drive is back. Export again.');
+});
 
 test('recordings that their user added again where their folder lies now are in a ceremony once', async () => {
   const files = (folder: string) => [1, 2, 3].map((clip) => `/${folder}/A/${clip}.mp4`);
