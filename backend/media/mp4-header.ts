@@ -9,6 +9,7 @@ import {
 } from '../../common/media/mp4-boxes.ts';
 import { withPieces } from '../files/read-pieces.ts';
 import type { BrightColours } from '../tools/bright-colours.ts';
+import { extensionOf } from './serve-safe.ts';
 
 /** What a clip's own headers tell, for which no program has to be started. */
 
@@ -27,18 +28,25 @@ const openBox = async (read: ReadPiece, box: Box): Promise<Parent> => {
   return { read, parts };
 };
 
-/** Asks the file's indexes, wherever they lie, until one does not answer with undefined. */
-const askMovies = <T>(
+const MP4_FAMILY = new Set(['mp4', 'mov', 'm4v']);
+
+/**
+ * Asks the file's indexes, wherever they lie, until one does not answer with undefined. Other files are
+ * not opened: on a drive that went away each would keep a thread that reads files.
+ */
+const askMovies = async <T>(
   path: string,
   ask: (movie: Parent) => Promise<T | undefined>,
-): Promise<T | null> =>
-  withPieces(path, async (read, size) => {
+): Promise<T | null> => {
+  if (!MP4_FAMILY.has(extensionOf(path))) return null;
+  return withPieces(path, async (read, size) => {
     for await (const box of walkFileBoxes(read, { start: 0, end: size })) {
       const answer = box.type === 'moov' ? await ask(await openBox(read, box)) : undefined;
       if (answer !== undefined) return answer;
     }
     return null;
   });
+};
 
 const contentOf = async (
   { read, parts }: Parent,

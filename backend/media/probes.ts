@@ -8,15 +8,11 @@ import { createSlots } from '../tools/slots.ts';
 import { type AskClip, clipFactsOf } from './clip-facts.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
-import { extensionOf } from './serve-safe.ts';
 import { forgetOthersPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 const PARALLEL_PROBES = 8;
-const MP4_FAMILY = new Set(['mp4', 'mov', 'm4v']);
 const YEAR_2000 = 946_684_800_000;
 const TWO_DAYS = 172_800_000;
-
-const isMp4 = (path: string): boolean => MP4_FAMILY.has(extensionOf(path));
 
 /** Probes each path once, a few at a time. */
 const probeEach = <T>(
@@ -35,8 +31,7 @@ const probeEach = <T>(
 /** Seconds, or 0; a file that cannot be opened costs no further probe. */
 export const durationOf = async (path: string): Promise<number> => {
   try {
-    const told = isMp4(path) ? await readMp4Duration(path) : null;
-    return told || (await probeMediaDurationSeconds(path));
+    return (await readMp4Duration(path)) || (await probeMediaDurationSeconds(path));
   } catch {
     return 0;
   }
@@ -47,9 +42,7 @@ const captureTime = async (
   { ask, fallbackToModified = false }: { ask: AskClip; fallbackToModified?: boolean },
 ): Promise<number | null> => {
   try {
-    const stamped = isMp4(path)
-      ? await ask(path, 'created', () => readMp4CreationTime(path))
-      : null;
+    const stamped = await ask(path, 'created', () => readMp4CreationTime(path));
     return stamped ?? (fallbackToModified ? (await stat(path)).mtimeMs || null : null);
   } catch {
     return null;
