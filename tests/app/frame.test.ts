@@ -187,13 +187,24 @@ test('a link to the projects waits for the sign-in', async () => {
   await heading('Projects').waitFor();
 });
 
-test('the question before deleting is answered by keys, whatever has the focus', async () => {
+test('the question before deleting is answered by keys, and not against the focus that is seen', async () => {
   const addParts = await bundleForPage('frame-page.tsx');
   await addParts(page);
   const answers = () => page.evaluate(() => window.parts.takeAnswers());
   const question = page.getByRole('dialog', { name: 'Delete project?' });
   for (const [act, answer] of [
     [() => page.keyboard.press('Enter'), 'confirmed'],
+    [
+      async () => {
+        await page.keyboard.press('Tab');
+        await question
+          .getByRole('button', { name: 'Cancel' })
+          .and(page.locator(':focus'))
+          .waitFor();
+        await page.keyboard.press('Enter');
+      },
+      'cancelled',
+    ],
     [() => page.keyboard.press('Escape'), 'cancelled'],
     [() => question.getByRole('button', { name: 'Delete' }).click(), 'clicked'],
     [() => page.mouse.click(5, 5), 'cancelled'],

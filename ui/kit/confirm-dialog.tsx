@@ -14,6 +14,10 @@ interface Props {
   onCancel: () => void;
 }
 
+/** Nothing is destroyed by a key that is pressed on a "Cancel" whose ring is seen. */
+const isSeenOnCancel = ({ target }: KeyboardEvent): boolean =>
+  target instanceof Element && target.matches('.confirm-no:focus-visible');
+
 const OpenDialog = ({
   title,
   message,
@@ -29,8 +33,8 @@ const OpenDialog = ({
     event.stopImmediatePropagation();
     // The key that opened the question, still held, is no answer to it.
     if (event.repeat) return;
-    if (event.key === 'Enter') onConfirm();
-    else onCancel();
+    if (event.key === 'Escape' || (danger && isSeenOnCancel(event))) onCancel();
+    else onConfirm();
   };
 
   return (
@@ -39,7 +43,9 @@ const OpenDialog = ({
         {title && <h2>{title}</h2>}
         {message && <p>{message}</p>}
         <footer>
-          <Button onClick={onCancel}>{cancelLabel}</Button>
+          <Button className="confirm-no" onClick={onCancel}>
+            {cancelLabel}
+          </Button>
           <Button className="confirm-yes" data-danger={danger} onClick={onConfirm}>
             {confirmLabel}
           </Button>
