@@ -72,14 +72,18 @@ export interface StatusPill {
   tone: 'busy' | 'fail' | 'done' | 'ready' | 'idle';
 }
 
-/** Another film of the chapter was tried in vain: the movie has the one of before. */
+/**
+ * Another film of the chapter was tried in vain: the movie has the one of before, unless the new one has
+ * its cuts already and only could not be rendered.
+ */
 export const keepsLastFilm = (
   chapter: FullMovieChapter,
   report: ChapterReport,
   ceremony: Ceremony,
 ): boolean =>
   chapterStatusPill(chapter, report, ceremony).tone === 'fail' &&
-  isChapterDone(chapter, report, ceremony);
+  isChapterDone(chapter, report, ceremony) &&
+  report.timeline?.moviePath !== null;
 
 const runOf = (chapter: FullMovieChapter, ceremony: Ceremony): string | undefined => {
   if (chapter.engine === 'zaze') return ceremony.phase;

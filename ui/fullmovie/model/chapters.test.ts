@@ -6,7 +6,9 @@ import type {
 import { formatClockRounded } from '../../shared/format.ts';
 import { nextCameraName, normalizeCameras } from './cameras.ts';
 import { customChapterPreset } from './chapter-preset.ts';
+import { keepsLastFilm } from './chapter-status.ts';
 import { chapterForName, chapterHasInputs, chapterMode, migrateChapterList } from './chapters.ts';
+import type { MontageTimeline } from './hand-over.ts';
 import { restoreMovie } from './movie-record.ts';
 import { movieStatus } from './run-report.ts';
 
@@ -88,6 +90,17 @@ test('a length is told to the nearest second', () => {
     '0:00',
     '75:00',
   ]);
+});
+
+test('a chapter that failed says that its last film stays only where there is one', () => {
+  const { ceremony } = restoreMovie({});
+  const keeps = (moviePath: string | null) => {
+    const timeline = { clips: [{}], moviePath } as unknown as MontageTimeline;
+    return keepsLastFilm({ id: 'closing' }, { hasFailed: true, timeline }, ceremony);
+  };
+  expect(keeps('/round-1.mp4')).toBe(true);
+  // Its cuts came, and the first film of them could not be rendered.
+  expect(keeps(null)).toBe(false);
 });
 
 test('a movie is done when all of its chapters are, whatever became of its ceremony', () => {
