@@ -55,6 +55,15 @@ test('an outro is made on its page, plays in the monitor, and is there when its 
   await page.keyboard.press('Enter');
   await status('Ready');
   expect(await page.getByText('needs a faster song').count()).toBe(0);
+  // Behind another product nobody finds what plays.
+  const isHeard = () =>
+    page.evaluate(() => [...document.querySelectorAll('audio')].some(({ paused }) => !paused));
+  await chapter().locator('[data-song-play]').click();
+  await expect.poll(isHeard).toBe(true);
+  await page.getByRole('button', { name: 'Highlights' }).click();
+  await expect.poll(isHeard).toBe(false);
+  await page.getByRole('button', { name: 'Full movie', exact: true }).click();
+  await status('Ready');
   // What a film fails at may be a clip or its song: a chapter must let its user change them.
   await askService(`${stage.service.address}/control/fail`, { work: 'jobs' });
   await page.getByRole('button', { name: 'Generate full movie' }).click();

@@ -68,11 +68,13 @@ interface Props {
   place: number;
   /** What makes it is at work, seen or not. */
   hasBegun: boolean;
+  /** No other product lies over its movie. */
+  isOnScreen: boolean;
   reordering: ReturnType<ReturnType<typeof useReordering>>;
 }
 
 /** A chapter: its name and how it stands, and below them whatever makes it. */
-export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => {
+export const ChapterCard = ({ chapter, place, hasBegun, isOnScreen, reordering }: Props) => {
   const { id, name = '' } = chapter;
   const movie = useMovie();
   const [isOpen, setOpen] = useState(false);
@@ -195,7 +197,7 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
       </header>
       <div className="hm-body" hidden={!isOpen}>
         <ChapterModeBar chapter={chapter} disabled={isMade} />
-        {(hasBegun || isOpen) && <ChapterPanel chapter={chapter} visible={isOpen} />}
+        {(hasBegun || isOpen) && <ChapterPanel chapter={chapter} visible={isOpen && isOnScreen} />}
       </div>
     </li>
   );

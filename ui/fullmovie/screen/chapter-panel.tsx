@@ -7,7 +7,7 @@ import { CeremonyChapter, MulticamChapter } from '../multicam/multicam-chapter.t
 
 export interface PanelProps {
   chapter: FullMovieChapter;
-  /** Its card is open; the panel works on while it is closed. */
+  /** Its card is open and seen; the panel works on while it is not. */
   visible: boolean;
 }
 

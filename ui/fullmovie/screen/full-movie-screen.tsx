@@ -18,7 +18,7 @@ import { useOneByOne } from './one-by-one.ts';
 /** Between the heads of two cards, their edges included. */
 const CARD_GAP = 10;
 
-const Chapters = () => {
+const Chapters = ({ visible }: { visible: boolean }) => {
   const movie = useMovie();
   const chapters = useRecord((record) => record.chapters);
   const reorder = useReordering({
@@ -46,6 +46,7 @@ const Chapters = () => {
             chapter={chapter}
             place={place}
             hasBegun={begun.has(chapter.id)}
+            isOnScreen={visible}
             reordering={reorder(chapter.id)}
           />
         ))}
@@ -97,7 +98,7 @@ const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
         >
           <ShowProjects onShowProjects={onShowProjects} />
         </PageHead>
-        <Chapters />
+        <Chapters visible={visible} />
       </div>
       <FilmBar />
       <ChapterDock visible={visible} />
