@@ -43,10 +43,8 @@ let page: MediaPoolPage;
 beforeEach(async () => {
   vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw));
   page = openMediaPoolPage({
-    loadProject: async (id) => {
-      const project = page.disk.get(id);
-      return project ? { ...project, id } : null;
-    },
+    // A project's file doesn't name it.
+    loadProject: async (id) => page.disk.get(id) ?? null,
     listVeloranProjects: async () => [],
     getZazeState: async () => null as never,
     projectDiskRequest: async () => ({ ok: false, error: '' }),

@@ -79,10 +79,11 @@ const keepBoth = (from: ProductMode, to: Product): void => {
 const openMovieOf = async (open: FlowState, still: StillCurrent): Promise<void> => {
   const bridge = desktopBridge();
   const { projects } = useProjectsAndJobs.getState();
-  const linked = open.sharedMovieId ? await bridge?.loadProject(open.sharedMovieId) : null;
+  const { sharedMovieId: id } = open;
+  const linked = id ? await bridge?.loadProject(id) : null;
   // The movie that it was linked with may have been deleted since.
   const film = linked ? open : { ...open, sharedMovieId: null };
-  const known = linked ?? findLinkedProject(film, projects, 'movie');
+  const known = linked && id ? { ...linked, id } : findLinkedProject(film, projects, 'movie');
   const listed = known ? [known] : await bridge?.listProjects().catch(() => null);
   if (!still()) return;
   const movie = findLinkedProject<LegacyProject>(film, listed ?? projects, 'movie');
