@@ -13,13 +13,14 @@ import { speechOfBoard } from './round-speech.ts';
  */
 const editsOfRounds = (film: FlowState): BoardEdits => {
   const { boardEdits, drafts } = film;
-  const { roundWorkspaces, roundSlots } = boardEdits;
+  const { roundWorkspaces, roundSlots, roundSongs } = boardEdits;
   const round = activeRound(boardEdits, drafts);
   if (!round) return boardEdits;
   const roundSpeech = speechOfBoard(film);
   const { boardWorkspace, moviePath } = round;
   if (!boardWorkspace?.roundSlots || deepEqual(boardWorkspace.roundSlots, roundSlots))
-    return { ...boardEdits, roundSpeech };
+    // Other songs with the same beats lie over the same cuts.
+    return { ...boardEdits, roundSpeech, roundSongs: boardWorkspace?.roundSongs ?? roundSongs };
   return { ...boardWorkspace, roundSpeech, activeRoundPath: moviePath, roundWorkspaces };
 };
 

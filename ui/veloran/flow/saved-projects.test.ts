@@ -323,45 +323,51 @@ const cutsUntil = (end: number) => ({
   roundSlots: [{ index: 0, section: 'party', start: 0, end, kind: 'bar' as const }],
 });
 
-test('a film that is followed by one made anew stays whole, with the songs, the clips and the cuts of then', async () => {
-  const song = { ...NEW_SONG, path: '/first.mp3' };
-  const other = { ...NEW_SONG, path: '/other.mp3' };
-  const sections = [{ id: 'party', start: 0, end: 4 }];
-  const boardWorkspace = { ...cutsUntil(4), roundSongs: [song], roundSections: sections };
-  const drafts = [{ round: 1, moviePath: '/1.mp4', createdAt: '', total: 1, picks: [] }].map(
-    (round) => ({ ...round, boardWorkspace }),
-  );
-  const files = [{ ...clip('/a.mp4'), tag: 'party' }];
-  const taken = { ...clip('/taken out.mp4'), tag: 'ceremony' };
-  saveProject('proj_a', {
-    // All of it was set up for the film that is being made.
-    ...{ songs: [other], sections: [{ id: 'party', start: 0, end: 9 }], files },
-    analysisState: 'error',
-    ...{ cloudJobId: 'job_11111111', review: board, drafts },
-    boardEdits: { ...cutsUntil(9), roundSongs: [other], activeRoundPath: '/1.mp4' },
-    made: { songs: [song], sections, files: [...files, taken], speech: null },
-  });
-  const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222', review: board };
-  storage.setItem(FLOW, JSON.stringify(made));
-  const { project, film } = open();
-  await project.saveMeanwhile();
-  film.setState({ weddingDate: '2026-06-20' });
-  project.save();
-  expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_22222222' });
-  const kept = storage.loadProject('proj_11111111');
-  const film1 = restoreFilm(kept?.flow ?? {});
-  expect([film1.songs, film1.analysisState]).toEqual([[song], 'idle']);
-  expect(film1.files.map(({ path, tag }) => [path, tag])).toEqual([
-    ['/a.mp4', 'party'],
-    ['/taken out.mp4', 'ceremony'],
-  ]);
-  expect([film1.sections[0]?.end, film1.boardEdits.roundSlots?.[0]?.end]).toEqual([4, 4]);
-  expect(wantsFitting(film1)).toBe(false);
-  // Its couple is known by the project that the wedding began in.
-  expect([kept?.weddingId, kept?.flow.stepIndex]).toEqual(['proj_a', 4]);
-  const told = { projectId: kept?.id, jobId: 'job_11111111', rounds: 1 };
-  expect(storage.loadProject('proj_a')?.flow.earlierFilm ?? null).toEqual(told);
-});
+test.each([
+  ['other', 9],
+  ['the same', 4],
+])(
+  'a film that is followed by one with %s cuts stays whole, with the songs, the clips and the cuts of then',
+  async (_, end) => {
+    const song = { ...NEW_SONG, path: '/first.mp3' };
+    const other = { ...NEW_SONG, path: '/other.mp3' };
+    const sections = [{ id: 'party', start: 0, end: 4 }];
+    const boardWorkspace = { ...cutsUntil(4), roundSongs: [song], roundSections: sections };
+    const drafts = [{ round: 1, moviePath: '/1.mp4', createdAt: '', total: 1, picks: [] }].map(
+      (round) => ({ ...round, boardWorkspace }),
+    );
+    const files = [{ ...clip('/a.mp4'), tag: 'party' }];
+    const taken = { ...clip('/taken out.mp4'), tag: 'ceremony' };
+    saveProject('proj_a', {
+      // All of it was set up for the film that is being made.
+      ...{ songs: [other], sections: [{ id: 'party', start: 0, end }], files },
+      analysisState: 'error',
+      ...{ cloudJobId: 'job_11111111', review: board, drafts },
+      boardEdits: { ...cutsUntil(end), roundSongs: [other], activeRoundPath: '/1.mp4' },
+      made: { songs: [song], sections, files: [...files, taken], speech: null },
+    });
+    const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222', review: board };
+    storage.setItem(FLOW, JSON.stringify(made));
+    const { project, film } = open();
+    await project.saveMeanwhile();
+    film.setState({ weddingDate: '2026-06-20' });
+    project.save();
+    expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_22222222' });
+    const kept = storage.loadProject('proj_11111111');
+    const film1 = restoreFilm(kept?.flow ?? {});
+    expect([film1.songs, film1.analysisState]).toEqual([[song], 'idle']);
+    expect(film1.files.map(({ path, tag }) => [path, tag])).toEqual([
+      ['/a.mp4', 'party'],
+      ['/taken out.mp4', 'ceremony'],
+    ]);
+    expect([film1.sections[0]?.end, film1.boardEdits.roundSlots?.[0]?.end]).toEqual([4, 4]);
+    expect(wantsFitting(film1)).toBe(false);
+    // Its couple is known by the project that the wedding began in.
+    expect([kept?.weddingId, kept?.flow.stepIndex]).toEqual(['proj_a', 4]);
+    const told = { projectId: kept?.id, jobId: 'job_11111111', rounds: 1 };
+    expect(storage.loadProject('proj_a')?.flow.earlierFilm ?? null).toEqual(told);
+  },
+);
 
 test('a film that is made anew several times leaves every one that its user worked on', async () => {
   const drafts = [1, 2].map((round) => ({
