@@ -35,7 +35,7 @@ const forEditor = async (
 ): Promise<TimelineChapter> => {
   if (chapter.kind === TIMELINE_KIND.live) {
     // The cameras would be heard in place of a recorder that is away.
-    requireOriginals(chapter.sync.flatMap(({ recorder }) => recorder ?? []));
+    await requireOriginals(chapter.sync.flatMap(({ recorder }) => recorder ?? []));
     return liveChapterForEditor(chapter);
   }
   if (chapter.kind === TIMELINE_KIND.multicam) return chapter;
@@ -80,7 +80,7 @@ const openWholeFilm = async (
       }),
   });
   if (film.video.length === 0) throw new Error('Finish at least one chapter first');
-  requireOriginals([...film.video, ...film.audio].map(({ file }) => file));
+  await requireOriginals([...film.video, ...film.audio].map(({ file }) => file));
 
   const [first, ...others] = chapters;
   const title = await deliveryBase({

@@ -14,6 +14,7 @@ import type { SourceMark } from '../../common/media/source.ts';
 import type { Desktop, ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { readVersion } from '../renders/sources.ts';
 import { fileAccessChannels } from './file-access.ts';
 import { posterChannels } from './posters.ts';
 
@@ -213,8 +214,11 @@ test('an old ceremony film is shown as a copy with a clear name, its timelines b
 test('a drive that sleeps holds up nobody who asks for files of another one', async () => {
   const path = `${ASLEEP}C0001.MP4`;
   for (const count of [1, 30]) void call('check-files-exist', { paths: Array(count).fill(path) });
-  // As many as there are tiles.
-  for (const _tile of card) void call('stat-file', path);
+  // As many as there are tiles, and as a film has cuts.
+  for (const _clip of card) {
+    void call('stat-file', path);
+    void readVersion(path);
+  }
   expect(await call('check-files-exist', { paths: [notes] })).toEqual([true]);
   expect(await call('resolve-media-paths', card)).toHaveLength(card.length);
   // Each takes one of four threads that read files.

@@ -1,8 +1,6 @@
-import { type Stats, stat as statFile } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, extname, join, resolve, sep } from 'node:path';
 import type { OpenResult, ResolvedPath } from '../../common/bridge/media.ts';
-import { driveName } from '../../common/media/drive-name.ts';
 import { isFootageName } from '../../common/media/footage-name.ts';
 import type { SourceFile, SourceMark } from '../../common/media/source.ts';
 import type { Application } from '../application.ts';
@@ -10,7 +8,7 @@ import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
 import { isWholeMedia } from '../files/whole-media.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
-import { createSlots } from '../tools/slots.ts';
+import { createDriveLines, inDriveLine, lookAtFile, statFile } from '../tools/drive-lines.ts';
 import { createMediaChunkReader } from './chunk-reader.ts';
 import { newVersionsOf } from './new-versions.ts';
 import { isServeSafePath, mediaUrl } from './serve-safe.ts';
@@ -22,28 +20,9 @@ const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() =
 
 type Found = Omit<ResolvedPath, 'path'>;
 
-/**
- * Files are looked at in lines for each drive: one that sleeps, or lies across a network, holds up no other,
- * and few of the threads that read files.
- */
-const createLines = (count: number) => {
-  const lines = new Map<string, ReturnType<typeof createSlots>>();
-  return <T>(path: string, look: () => Promise<T>): Promise<T> => {
-    const drive = driveName(path) ?? '';
-    const inLine = lines.get(drive) ?? createSlots(count);
-    lines.set(drive, inLine);
-    return inLine(look);
-  };
-};
-
 /** Who asks for a film or two does not wait for all clips of a wedding. */
-const [forFew, forMany] = [createLines(2), createLines(1)];
+const forMany = createDriveLines(1);
 const FEW = 20;
-
-const lookAt = (path: string): Promise<Stats | null> =>
-  new Promise((resolve) => statFile(path, (error, found) => resolve(error ? null : found)));
-
-const findOne = (path: string): Promise<Stats | null> => orNull(forFew(path, () => lookAt(path)));
 
 /** A file that changed a moment ago may still be copied. */
 const SETTLED_MS = 5000;
@@ -69,12 +48,12 @@ const isPicturedOther = async (
 const lookIn =
   (made: string, look: Look) =>
   async (paths: unknown[], marks: (SourceMark | null)[] = []): Promise<Found[]> => {
-    const inLine = paths.length > FEW ? forMany : forFew;
+    const inLine = paths.length > FEW ? forMany : inDriveLine;
     const find = async (path: unknown, place: number): Promise<Found> => {
       if (typeof path !== 'string' || path === '' || path.includes('\0')) return NOT_THERE;
       if (path.startsWith(made + sep))
         return { exists: await inLine(path, () => isWholeMedia(path)) };
-      const found = await inLine(path, () => lookAt(path));
+      const found = await orNull(inLine(path, () => statFile(path)));
       const mark = marks[place];
       if (!mark) return { exists: found !== null };
       const source = { ...mark, path };
@@ -112,7 +91,7 @@ const NOT_OPENED = "Couldn't open this file.";
 const show = async (app: Application, path: string): Promise<OpenResult> => {
   try {
     const file = path && resolve(path);
-    if (!file || !app.mainWindow() || !(await lookAt(file)))
+    if (!file || !app.mainWindow() || !(await orNull(lookAtFile(file))))
       return { ok: false, error: 'Connect the drive with the original files.' };
     if ((await app.desktop.quickLook(file)) || !(await app.desktop.openPath(file)))
       return { ok: true };
@@ -131,11 +110,11 @@ export const fileAccessChannels: Feature = (app) => {
     'read-file-chunk': (_caller, request) => readMediaChunk(request),
     'stat-file': async (_caller, path) => {
       const isMedia = isServeSafePath(path) || isFootageName(path);
-      const found = isMedia && (await findOne(path));
+      const found = isMedia && (await orNull(lookAtFile(path)));
       return found ? { size: found.size, mtimeMs: found.mtimeMs } : null;
     },
     'get-file-stats': async (_caller, path) => {
-      const found = await findOne(path);
+      const found = await orNull(lookAtFile(path));
       return { size: found?.size ?? 0, exists: found !== null };
     },
     'resolve-media-paths': async (_caller, paths, marks) => {

@@ -1,8 +1,8 @@
-import { stat } from 'node:fs/promises';
 import type { CeremonyFile } from '../../common/bridge/media.ts';
 import { isFootageName } from '../../common/media/footage-name.ts';
 import type { Feature } from '../channels.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { lookAtFile } from '../tools/drive-lines.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { type AskClip, clipFactsOf } from './clip-facts.ts';
@@ -43,7 +43,7 @@ const captureTime = async (
 ): Promise<number | null> => {
   try {
     const stamped = await ask(path, 'created', () => readMp4CreationTime(path));
-    return stamped ?? (fallbackToModified ? (await stat(path)).mtimeMs || null : null);
+    return stamped ?? (fallbackToModified ? (await lookAtFile(path)).mtimeMs || null : null);
   } catch {
     return null;
   }

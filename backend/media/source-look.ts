@@ -1,7 +1,7 @@
-import { stat } from 'node:fs/promises';
 import { isSource, type SourceFile } from '../../common/media/source.ts';
 import { whileUnchanged } from '../renders/sources.ts';
 import type { Run } from '../run.ts';
+import { lookAtFile } from '../tools/drive-lines.ts';
 import { createSlots } from '../tools/slots.ts';
 import { clipFactsOf } from './clip-facts.ts';
 import { newVersionsOf } from './new-versions.ts';
@@ -22,7 +22,7 @@ export const createSourceLook = (run: Pick<Run, 'folders'>): CompareSource => {
   const inSlot = createSlots(PARALLEL_PROBES);
   return async (source, known) => {
     const { path, duration } = source;
-    const bytes = known ?? (await stat(path)).size;
+    const bytes = known ?? (await lookAtFile(path)).size;
     if (versions.has(source, bytes)) return true;
     if (source.bytes || !duration) return isSource(source, { bytes });
     const look = () => whileUnchanged([path], () => durationOf(path));

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
 import { existsSync, renameSync, type Stats } from 'node:fs';
-import { lstat, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import type { HandRotation } from '../../common/bridge/media.ts';
 import { type Run, run } from '../run.ts';
+import { lookAtFile } from '../tools/drive-lines.ts';
 import { readMp4BrightColours } from './mp4-header.ts';
 
 const GIB = 1024 ** 3;
@@ -164,7 +165,7 @@ export const forgetOthersPictures = async (
   filePath: string,
   cache: ThumbnailCache,
 ): Promise<void> => {
-  const found = await stat(filePath).catch(() => null);
+  const found = await lookAtFile(filePath).catch(() => null);
   if (!found) return;
   // Older versions noted nothing: what was made before the file came is another's.
   const since = Math.max(found.mtimeMs, found.ctimeMs);
@@ -191,7 +192,7 @@ export const notePictures = async (
 ): Promise<void> => {
   await forgetOthersPictures(filePath, cache);
   await mkdir(folder, { recursive: true });
-  const found = await stat(filePath);
+  const found = await lookAtFile(filePath);
   await writeFile(join(folder, NOTE), noteOf(found));
   sizes.set(folder, found.size);
 };

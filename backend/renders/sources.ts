@@ -1,10 +1,10 @@
-import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import { createMemory } from '../../common/memory.ts';
 import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { SourceStream } from '../../common/picture/render-canvas.ts';
 import { areBright, type BrightColours } from '../tools/bright-colours.ts';
+import { lookAtFile } from '../tools/drive-lines.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import {
   type ProbedMedia,
@@ -48,7 +48,7 @@ type PictureStream = ProbedStream & {
 
 export const readVersion = async (file: string): Promise<SourceVersion> => {
   const path = resolve(file);
-  const { size, mtimeMs } = await stat(path);
+  const { size, mtimeMs } = await lookAtFile(path);
   return { path, size, mtimeMs };
 };
 
@@ -87,7 +87,8 @@ const unavailable = () => new Error(SOURCES_AWAY);
 /** A drive that sleeps takes a while to wake up; one that went away may never answer. */
 const LONGEST_LOOK_MS = 60_000;
 
-const lookAt = (file: string): Promise<SourceVersion> =>
+/** Throws when the file is gone, or its drive does not answer. */
+export const findSource = (file: string): Promise<SourceVersion> =>
   new Promise((resolve, reject) => {
     const giveUp = () => reject(unavailable());
     const limit = createTimeLimit(LONGEST_LOOK_MS, giveUp);
@@ -96,13 +97,13 @@ const lookAt = (file: string): Promise<SourceVersion> =>
 
 /** Throws when the file is gone, or another one lies in its place. */
 export const assertUnchanged = async ({ path, size, mtimeMs }: SourceVersion): Promise<void> => {
-  const now = await lookAt(path);
+  const now = await findSource(path);
   if (now.size !== size || now.mtimeMs !== mtimeMs) throw unavailable();
 };
 
 /** To FFmpeg a drive that went away can look like the end of a file: then the work has failed. */
 export const whileUnchanged = async <T>(files: string[], work: () => Promise<T>): Promise<T> => {
-  const versions = await Promise.all([...new Set(files)].map(lookAt));
+  const versions = await Promise.all([...new Set(files)].map(findSource));
   return work().finally(() => Promise.all(versions.map(assertUnchanged)));
 };
 

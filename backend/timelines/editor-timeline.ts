@@ -14,7 +14,7 @@ export const buildEditorTimeline = async (
   film: SlicesTimeline & FcpxmlTimeline,
 ): Promise<string> => {
   const { videoSlices, audioLanes = [] } = film;
-  requireOriginals([...videoSlices, ...audioLanes].map(({ file }) => file));
+  await requireOriginals([...videoSlices, ...audioLanes].map(({ file }) => file));
   if (editor === 'fcp') return buildFcpxmlPro(film);
   const read = (records: SourceRecord[]) =>
     editor === 'premiere' ? preparePremiereTiming(records) : withSourceFormats(records, editor);

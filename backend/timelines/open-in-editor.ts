@@ -44,7 +44,7 @@ const prepareClips = async (
   { folders }: Application,
   { clips, songs, songEnding }: EditorExportRequest,
 ): Promise<EditorClip[]> => {
-  requireOriginals(originalsOf(clips, songs));
+  await requireOriginals(originalsOf(clips, songs));
   return prepareJoinSilenceClips(clips, songEnding, join(folders.userData, 'join-black'));
 };
 

@@ -21,7 +21,7 @@ const build = async (
   ending: TimelineEnding,
   songs?: EditorSongLane[],
 ): Promise<string> => {
-  requireOriginals(originalsOf(clips, songs));
+  await requireOriginals(originalsOf(clips, songs));
   return ending === 'xml'
     ? buildPremiereXmeml(clips, FILM_FPS, songs)
     : buildMontageFcpxml(clips, songs);
