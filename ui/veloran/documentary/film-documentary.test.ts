@@ -13,6 +13,7 @@ import { createBoardChanges } from '../../board/changes.ts';
 import { switchRoundWorkspace } from '../../board/model/round-workspaces.ts';
 import { shownDocumentary } from '../../board/model/shown-documentary.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
+import { removeDocumentaryItem } from '../../documentary/model/edit-items.ts';
 import { NO_SPEECH, speechOfPlan } from '../../film/model/round-speech.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
 import { restoreFilm } from '../../film/record.ts';
@@ -191,6 +192,35 @@ test.each([
     expect(opening()).toEqual([false, undefined]);
   },
 );
+
+test('the speech that is kept on an earlier round is as the board had changed it', async () => {
+  const roundWith = (round: number, ...texts: string[]): DraftRound => {
+    const plan = { ...scriptOf(''), clips: texts.flatMap((text) => scriptOf(text).clips) };
+    return {
+      ...{ round, moviePath: `/${round}.mp4`, total: 20, createdAt: '', picks: [] },
+      documentary: { duration: 8, plan },
+      boardWorkspace: { roundSlots: [], roundSpeech: speechOfPlan(plan) },
+    };
+  };
+  const [first, second] = [roundWith(1, 'I do'), roundWith(2, 'Dear friends', 'Who is that?')];
+  const { film, board, onOwnSpeech } = openFilm({
+    ...{ review: smallReview(), drafts: [first, second] },
+    boardEdits: { ...second.boardWorkspace, activeRoundPath: second.moviePath },
+  });
+  await settle();
+  const spoken = () => {
+    const { boardEdits, drafts } = film.getState();
+    return shownDocumentary(boardEdits, drafts) as DocumentaryEdit;
+  };
+  const documentaryEdit = removeDocumentaryItem(spoken(), 'speech-1');
+  board.edit((edits) => ({ ...edits, documentaryEdit }));
+  const { drafts, review } = film.getState();
+  board.edit((edits) => switchRoundWorkspace(edits, first, drafts, review));
+  await settle();
+  onOwnSpeech.mock.lastCall?.[0].keepOther();
+  const texts = spoken().items.map((item) => item.kind === 'speech' && item.clip.text);
+  expect(texts).toEqual(['Dear friends']);
+});
 
 test('who wants other speech than the last film had, and has not seen its script, is sent to it', async () => {
   const made: DocumentaryPlan = { ...scriptOf('I do'), types: ['Vows'] };

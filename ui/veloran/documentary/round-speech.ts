@@ -1,4 +1,6 @@
+import type { FlowState } from '../../../common/films/flow.ts';
 import type { FilmSpeech } from '../../../common/films/made-of.ts';
+import { shownDocumentary } from '../../board/model/shown-documentary.ts';
 import { documentaryPlanSignature } from '../../documentary/model/plan.ts';
 import { type ScriptStore, speechOf, withSpeechOf } from '../../documentary/stored-script.ts';
 import { activeRound } from '../../film/model/active-round.ts';
@@ -36,7 +38,7 @@ export const followRoundSpeech = ({ film, script, onOwnSpeech }: FollowedSpeech)
     film.setState({ boardEdits: { ...boardEdits, roundSpeech: speech } });
   };
 
-  const takeUp = (): void => {
+  const takeUp = (before: FlowState): void => {
     const { boardEdits } = film.getState();
     // Earlier versions did not keep it with a round's edits.
     const { roundSpeech = speechOfBoard(film.getState()) } = boardEdits;
@@ -47,7 +49,13 @@ export const followRoundSpeech = ({ film, script, onOwnSpeech }: FollowedSpeech)
     if (openingOf(roundSpeech) !== openingOf(other))
       onOwnSpeech({
         isNone: roundSpeech.types.length === 0,
-        keepOther: () => script.change(withSpeechOf(other)),
+        keepOther: () => {
+          script.change(withSpeechOf(other));
+          // With what the board had changed of it: words that were taken out there stay out.
+          const documentaryEdit = shownDocumentary(before.boardEdits, before.drafts);
+          const { boardEdits } = film.getState();
+          if (documentaryEdit) film.setState({ boardEdits: { ...boardEdits, documentaryEdit } });
+        },
       });
   };
 
@@ -62,7 +70,7 @@ export const followRoundSpeech = ({ film, script, onOwnSpeech }: FollowedSpeech)
       );
       // The board of a film that is made anew has no round yet.
       if (!round || round.moviePath === last?.moviePath) note();
-      else takeUp();
+      else takeUp(before);
     }),
   ];
   return () => {
