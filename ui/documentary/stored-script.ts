@@ -42,7 +42,11 @@ export const EMPTY_SCRIPT: ScriptState = {
 const NOTHING_CHOSEN: StoredScript = { ...NO_SPEECH, seen: [] };
 
 /** The part of a stored script that films and rounds keep, too. */
-export const speechOf = ({ seen: _seen, ...speech }: StoredScript): FilmSpeech => speech;
+export const speechOf = ({ seen: _seen, selectedFor, ...speech }: StoredScript): FilmSpeech => ({
+  ...speech,
+  // One that says that it has none would differ from the same one that was stored.
+  ...(selectedFor && { selectedFor }),
+});
 
 /**
  * The speech that a film or a round was made with, in place of another one. Of one that was found again only

@@ -9,11 +9,14 @@ import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { memoryKeeper } from '../../../tests/support/open-board.ts';
+import { stockedBoard } from '../../../tests/support/stocked-board.ts';
 import { createBoardChanges } from '../../board/changes.ts';
+import { isChanged, resetBoard } from '../../board/edits/reset-board.ts';
 import { switchRoundWorkspace } from '../../board/model/round-workspaces.ts';
 import { shownDocumentary } from '../../board/model/shown-documentary.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { removeDocumentaryItem } from '../../documentary/model/edit-items.ts';
+import { EMPTY_SCRIPT } from '../../documentary/stored-script.ts';
 import { NO_SPEECH, speechOfPlan } from '../../film/model/round-speech.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
 import { restoreFilm } from '../../film/record.ts';
@@ -192,6 +195,30 @@ test.each([
     expect(opening()).toEqual([false, undefined]);
   },
 );
+
+test('a round that is reset has its own speech again, until that is taken back', async () => {
+  const plan = scriptOf('Dear friends');
+  const round: DraftRound = {
+    ...{ round: 1, moviePath: '/1.mp4', total: 20, createdAt: '', picks: [] },
+    documentary: { duration: 8, plan },
+    boardWorkspace: {
+      roundSlots: [],
+      roundSpeech: { ...speechOfPlan(plan), script: EMPTY_SCRIPT },
+    },
+  };
+  const { film, documentary, board, write } = openFilm({
+    ...{ review: smallReview(), drafts: [round] },
+    boardEdits: { ...round.boardWorkspace, activeRoundPath: round.moviePath },
+  });
+  await settle();
+  write(scriptOf('Dear all'));
+  const said = () => documentary.script.state.getState().plan?.clips[0]?.text;
+  board.edit(resetBoard({ ...stockedBoard().board, review: film.getState().review }, round));
+  expect(said()).toBe('Dear friends');
+  expect(isChanged(film.getState(), round)).toBe(false);
+  board.undo();
+  expect(said()).toBe('Dear all');
+});
 
 test('the speech that is kept on an earlier round is as the board had changed it', async () => {
   const roundWith = (round: number, ...texts: string[]): DraftRound => {

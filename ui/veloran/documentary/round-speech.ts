@@ -21,6 +21,12 @@ const isSameSpeech = (one: FilmSpeech, other: FilmSpeech): boolean =>
 const openingOf = ({ plan, types }: FilmSpeech): string =>
   documentaryPlanSignature(plan, types.length > 0);
 
+/** With the edits that it was last given whole: a round that is reset gets others. */
+const shownRound = ({ boardEdits, drafts }: FlowState) => {
+  const path = activeRound(boardEdits, drafts)?.moviePath;
+  return { path, edits: path && boardEdits.roundWorkspaces?.[path] };
+};
+
 /**
  * The script is that of the round on the board: whoever goes back to another round, or takes a step back to
  * it, has its speech again, and what is chosen belongs to the round that is shown by then.
@@ -65,11 +71,10 @@ export const followRoundSpeech = ({ film, script, onOwnSpeech }: FollowedSpeech)
     script.state.subscribe(note),
     film.subscribe((now, before) => {
       if (now.boardEdits === before.boardEdits) return;
-      const [round, last] = [now, before].map(({ boardEdits, drafts }) =>
-        activeRound(boardEdits, drafts),
-      );
+      const [round, last] = [shownRound(now), shownRound(before)];
+      const isRestored = round.edits !== last.edits && now.drafts === before.drafts;
       // The board of a film that is made anew has no round yet.
-      if (!round || round.moviePath === last?.moviePath) note();
+      if (!round.path || (round.path === last.path && !isRestored)) note();
       else takeUp(before);
     }),
   ];
