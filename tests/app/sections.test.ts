@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Song } from '../../common/films/songs.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
+import { scanOf, smallContract } from '../support/film.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
 import { bundleForPage } from '../support/page-bundle.ts';
 import type {} from '../support/sections-page.tsx';
@@ -178,4 +179,17 @@ test('a song is trimmed and faded where it is heard', async () => {
   await until(async () => (await heard()).volume < 0.6, 'the song to fade');
   await until(async () => (await heard()).paused, 'the song to end at its trim');
   expect((await heard()).currentTime).toBeLessThan(33);
+});
+
+test('a film of one section that lacks clips leads to its music: no other section takes time from it', async () => {
+  const files = [{ path: '/clips/a.mp4', name: 'a.mp4', duration: 2, tag: 'party' }];
+  await openFilm(page, {
+    ...{ projectId: 'proj_2', songs: [song], files, stepIndex: 3, stepOrderVersion: 1 },
+    sections: [{ id: 'party', label: 'Party', start: 0, end: SECONDS }],
+    ...{ preflightContract: smallContract(), dupScan: scanOf(files) },
+    capacityWarningRevealed: true,
+  });
+  await page.getByText('Party needs 1 more moment, or shorten the music here.').waitFor();
+  await button('here').click();
+  await button('Replace').waitFor();
 });

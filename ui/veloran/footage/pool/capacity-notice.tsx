@@ -2,8 +2,17 @@ import './capacity-notice.css';
 import { Notice } from '../../../kit/notice.tsx';
 import type { FootagePoolProps } from './props.ts';
 
-type Props = Required<Pick<FootagePoolProps, 'capacityShortages' | 'capacityAttention'>> &
-  Pick<FootagePoolProps, 'onAdjustSections'>;
+interface Props
+  extends Required<Pick<FootagePoolProps, 'capacityShortages' | 'capacityAttention'>>,
+    Pick<FootagePoolProps, 'onAdjustSections'> {
+  /** The film has no other: it is as long as the music. */
+  isOnlySection: boolean;
+}
+
+const whatToShorten = ({ capacityShortages, isOnlySection }: Props): string => {
+  if (isOnlySection) return 'the music';
+  return capacityShortages.length === 1 ? 'this section' : 'these sections';
+};
 
 /** Which sections the tagged clips cannot fill, and what to do. */
 export const CapacityNotice = (props: Props) => {
@@ -17,7 +26,7 @@ export const CapacityNotice = (props: Props) => {
         <b>Not enough footage</b> {needs}
         {onAdjustSections && (
           <>
-            , or shorten {shortages.length === 1 ? 'this section' : 'these sections'}{' '}
+            , or shorten {whatToShorten(props)}{' '}
             <button type="button" onClick={onAdjustSections}>
               here
             </button>

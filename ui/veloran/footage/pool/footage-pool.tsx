@@ -64,6 +64,7 @@ const PoolScreen = (props: FootagePoolProps) => {
             <CapacityNotice
               capacityShortages={capacityShortages}
               capacityAttention={capacityAttention}
+              isOnlySection={props.sections?.length === 1}
               onAdjustSections={props.onAdjustSections}
             />
           )}
