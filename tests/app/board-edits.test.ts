@@ -196,6 +196,12 @@ test('a film that cannot be made for want of shots says where, and leads to its 
   await page.getByText('Party needs 1 more shot.').waitFor();
   await button('shorten this section').click();
   await button('Add section').waitFor();
+
+  // No other section can take time from the only one.
+  const { sections, ...rest } = makeFilm();
+  await openFilm(page, { ...rest, sections: sections?.slice(1) });
+  await button('shorten the music').click();
+  await button('Replace').waitFor();
 });
 
 test('speeches are shortened by their words; the shots between them open as they were', async () => {

@@ -2,7 +2,7 @@ import { ThumbsDown } from 'lucide-react';
 import { sectionDisplayLabel } from '../film/model/sections.ts';
 import { RelinkButton } from '../media/relink-button.tsx';
 import { counted } from '../shared/format.ts';
-import { useShownFilm } from './context.ts';
+import { useFilm, useShownFilm } from './context.ts';
 import { useLostFiles } from './lost-files.ts';
 import type { ShownFilm } from './shown-film.ts';
 
@@ -20,6 +20,8 @@ const neededShots = ({ missing, clusters }: ShownFilm): string => {
 export const Hints = ({ onAdjustSections }: { onAdjustSections: () => void }) => {
   const lost = useLostFiles();
   const film = useShownFilm((shown) => shown);
+  const isOnlySection = useFilm(({ sections }) => sections.length === 1);
+  const short = film.missing.sections.length === 1 ? 'this section' : 'these sections';
   if (lost.length > 0)
     return (
       <p className="vel-hints" role="status">
@@ -36,7 +38,7 @@ export const Hints = ({ onAdjustSections }: { onAdjustSections: () => void }) =>
         <span>
           Add reserves or clips from Storage, or{' '}
           <button type="button" onClick={onAdjustSections}>
-            {film.missing.sections.length === 1 ? 'shorten this section' : 'shorten these sections'}
+            shorten {isOnlySection ? 'the music' : short}
           </button>
           .
         </span>

@@ -98,7 +98,7 @@ export const ExportStep = ({ visible }: { visible: boolean }) => {
           board={board}
           visible={visible}
           concealed={isPending}
-          onAdjustSections={() => steps.show('sections')}
+          onAdjustSections={steps.shortenSections}
           roundsNote={<EarlierRounds />}
         />
       )}

@@ -41,6 +41,8 @@ export interface Steps {
   /** A page's own "Continue"; it may be pressed again before the next page is drawn. */
   next(from: FlowStepId): void;
   back(): void;
+  /** To where sections can be made shorter: the only one of a film is as long as its music. */
+  shortenSections(): void;
   /** For what was still read when the Footage step was left for a later one. */
   scanLateFootage(): void;
 }
@@ -99,6 +101,7 @@ export const createSteps = (parts: Parts): Steps => {
       open(nearest?.id ?? 'grid');
     },
     show,
+    shortenSections: () => show(film.getState().sections.length === 1 ? 'song' : 'sections'),
     scanLateFootage: () => {
       if (film.getState().stepIndex > FOOTAGE) startScans();
     },

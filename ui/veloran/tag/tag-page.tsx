@@ -95,8 +95,6 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
   const { asksForTags, isStarting } = useStore(step.state);
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isBusy = useTagStep(step, step.isBusy);
-  const sections = useFilm((state) => state.sections);
-  const adjustSections = () => steps.show(sections.length === 1 ? 'song' : 'sections');
   return (
     <div ref={page} className="tag-page" data-embedded={embedded} data-attention={attention}>
       {!embedded && (
@@ -109,7 +107,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         files={useFilm((state) => state.files)}
         onFilesChange={footage.changeFiles}
         onFilesImported={props.onFilesImported}
-        sections={sections}
+        sections={useFilm((state) => state.sections)}
         onSectionsChange={props.onSectionsChange ?? cutMap.changeSections}
         allowSectionAdd={props.allowSectionAdd}
         removeSectionFiles={props.removeSectionFiles}
@@ -123,7 +121,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         {...useProposals()}
         capacityShortages={useTagStep(step, step.shownShortages)}
         capacityAttention={attention === 'capacity'}
-        onAdjustSections={embedded ? undefined : adjustSections}
+        onAdjustSections={embedded ? undefined : steps.shortenSections}
         onGenerate={embedded ? undefined : () => void step.generate()}
         generateLabel={isBoardCurrent ? 'Back to export' : 'Generate'}
         generateDisabled={isStarting || (isBusy && !isBoardCurrent)}
