@@ -94,6 +94,23 @@ test('states that an earlier version left in files of their own are packed a lit
   expect(left).toEqual([5, 1, 1]);
 });
 
+test('what an earlier run left is not taken for newer than what was saved before it was packed', async () => {
+  const write = (state: number): string => {
+    const file = inside(`${state}.json`);
+    writeFileSync(file, JSON.stringify({ savedAt: state }));
+    utimesSync(file, state, state);
+    return file;
+  };
+  mkdirSync(inside(), { recursive: true });
+  for (const left of upTo(3)) write(left);
+  const states = createKeptStates([join(root, 'project-history')]);
+  for (const saved of [3, 4]) states.follow([write(saved)]);
+  await vi.waitFor(() => expect(filesOf('project-history', '.json')).not.toContain('3.json'));
+  await states.packOlder(1000);
+  const saved = [...statesBackwards(inside())].map((json): number => JSON.parse(json).savedAt);
+  expect([...new Set(saved)]).toEqual([4, 3, 2, 1, 0]);
+});
+
 test('a project that is damaged with the copy before it opens as it was packed last', async () => {
   await saveStates(0, 6);
   for (const ending of ['json', 'json.bak'])

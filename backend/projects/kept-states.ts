@@ -26,9 +26,9 @@ const PACKING = {
   [constants.BROTLI_PARAM_LGWIN]: constants.BROTLI_MAX_WINDOW_BITS,
 };
 
-/** Begins a pack. */
-const createPack = (folder: string) => {
-  const file = join(folder, `${Date.now()}-${randomUUID()}${PACK}`);
+/** Begins a pack. Packs are read in the order of their times. */
+const createPack = (folder: string, since: number) => {
+  const file = join(folder, `${since}-${randomUUID()}${PACK}`);
   const encoder = createBrotliCompress({ params: PACKING });
   let packed: Buffer[] = [];
   let states = 0;
@@ -64,9 +64,10 @@ const createPacker = () => {
   };
   return {
     end,
-    add: async (folder: string, state: Buffer): Promise<void> => {
+    /** `since` is for a pack that begins with the state. */
+    add: async (folder: string, state: Buffer, since: number): Promise<void> => {
       if (pack?.folder !== folder || pack.isFull()) end();
-      pack ??= createPack(folder);
+      pack ??= createPack(folder, since);
       try {
         await pack.add(state);
       } catch (error) {
@@ -86,6 +87,8 @@ interface SingleState {
   savedAt: number;
 }
 
+const byAge = (one: SingleState, other: SingleState): number => one.savedAt - other.savedAt;
+
 /** The states that have files of their own, the oldest first. */
 const singleStates = async (folder: string): Promise<SingleState[]> => {
   const states: SingleState[] = [];
@@ -95,7 +98,7 @@ const singleStates = async (folder: string): Promise<SingleState[]> => {
     const found = name.endsWith('.json') ? await stat(file).catch(() => null) : null;
     if (found) states.push({ file, size: found.size, savedAt: found.mtimeMs });
   }
-  return states.sort((a, b) => a.savedAt - b.savedAt);
+  return states.sort(byAge);
 };
 
 const unpack = (pack: string): Buffer => {
@@ -152,10 +155,12 @@ export const lastKeptState = <State>(
   return null;
 };
 
+/** Of one project after the other, the oldest first. */
 async function* olderStates(folders: string[]): AsyncGenerator<SingleState> {
-  for (const folder of folders) {
-    for (const project of await namesIn(folder))
-      yield* (await singleStates(join(folder, project))).slice(0, -1);
+  const projects = await Promise.all(folders.map(namesIn));
+  for (const project of new Set(projects.flat())) {
+    const states = await Promise.all(folders.map((folder) => singleStates(join(folder, project))));
+    yield* states.flatMap((own) => own.slice(0, -1)).sort(byAge);
   }
 }
 
@@ -171,10 +176,10 @@ export const createKeptStates = (folders: [string, ...string[]]) => {
 
   const isNewest = (file: string): boolean => newest.get(dirname(file)) === file;
 
-  const pack = async (file: string, { add }: typeof packer): Promise<void> => {
+  const pack = async (file: string, { add }: typeof packer, since = Date.now()): Promise<void> => {
     if (isNewest(file) || !existsSync(file)) return;
     try {
-      await add(join(folders[0], basename(dirname(file))), await readFile(file));
+      await add(join(folders[0], basename(dirname(file))), await readFile(file), since);
       // Its project may have come back to it meanwhile.
       if (!isNewest(file)) rmSync(file, { force: true });
     } catch (error) {
@@ -197,8 +202,9 @@ export const createKeptStates = (folders: [string, ...string[]]) => {
     packOlder: async (most: number): Promise<void> => {
       const ownPacker = createPacker();
       let left = most;
-      for await (const { file, size } of olderStates(folders.toReversed())) {
-        await pack(file, ownPacker);
+      for await (const { file, size, savedAt } of olderStates(folders)) {
+        // What is saved meanwhile is newer, and may have its pack already.
+        await pack(file, ownPacker, Math.floor(savedAt));
         left -= size;
         if (left <= 0) break;
       }
