@@ -9,6 +9,7 @@ import { createEditing, type Editing } from './editing.ts';
 import { loadStudioModel, readDurations } from './load.ts';
 import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/clip-edits.ts';
 import { clipStartTime, sourcesOf } from './model/edit.ts';
+import { frameStart, inFrames } from './model/film-frames.ts';
 import type { StudioShot } from './model/shots.ts';
 import { nextCut } from './model/timeline.ts';
 import { editIdOf } from './payload.ts';
@@ -195,15 +196,16 @@ export const createStudio = (payload: StudioPayload): Studio => {
     },
     seekCut: (direction) => {
       const { edit } = state.getState();
-      const cut = edit && nextCut(edit, player.time(), direction);
+      const cut = edit && nextCut(inFrames(edit), player.time(), direction);
       if (cut !== null) seek(cut);
     },
     select: (id) => {
       const { edit } = state.getState();
       state.setState(id ? { selectedId: id } : { selectedId: null, isReplacing: false });
-      if (id && edit) seek(clipStartTime(edit, id) + INTO_CLIP);
+      if (id && edit) seek(clipStartTime(inFrames(edit), id) + INTO_CLIP);
     },
-    split: () => editing.edit(splitClipAt(player.time())),
+    // The second part begins with the picture that is seen.
+    split: () => editing.edit(splitClipAt(frameStart(player.time()))),
     removeSelected: () => {
       const clip = selected();
       if (clip) editing.edit(removeClip(clip.id));

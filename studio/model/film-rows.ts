@@ -1,8 +1,8 @@
-import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import { baseName } from '../../ui/shared/base-name.ts';
 import { MIN_CLIP_SECONDS } from './clip-edits.ts';
 import { newIds, type StudioClip, type StudioEdit } from './edit.ts';
+import { inFrames } from './film-frames.ts';
 import type { NewSong } from './songs.ts';
 
 /** Between the Studio's clips and the clip list that a film is delivered and exported with. */
@@ -35,19 +35,9 @@ export const editFromSelectedClips = (rows: SelectedClipRow[], songs: NewSong[])
   };
 };
 
-/**
- * From frame to frame, as the film shows them: an editor rounds each clip by itself, and a trimmed one
- * would move all that follow off their beat.
- */
-export const exportRows = ({ clips }: StudioEdit): SelectedClipRow[] => {
-  let seconds = 0;
-  return clips.map(({ file, in: begin, dur, speed, stabilize }) => {
-    const from = Math.round(seconds * FILM_FPS);
-    seconds += dur;
-    const duration = Math.max(1, Math.round(seconds * FILM_FPS) - from) / FILM_FPS;
-    return {
-      ...{ file, start_in_file: begin, duration, duration_source: duration * speed, speed },
-      needs_stabilization: stabilize,
-    };
-  });
-};
+/** For the film's render and for editors. */
+export const exportRows = (edit: StudioEdit): SelectedClipRow[] =>
+  inFrames(edit).clips.map(({ file, in: begin, dur: duration, speed, stabilize }) => ({
+    ...{ file, start_in_file: begin, duration, duration_source: duration * speed, speed },
+    needs_stabilization: stabilize,
+  }));

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
+import { splitClipAt } from './clip-edits.ts';
 import { editFromSelectedClips, exportRows } from './film-rows.ts';
 import { formatStudioSeconds, formatTimecode } from './labels.ts';
 import { relinkRows } from './shots.ts';
@@ -32,6 +33,17 @@ test('trimmed clips go to the editors on the frames on which the film cuts', () 
   expect(frames).toEqual(frames.map(Math.round));
   const total = frames.reduce((sum, length) => sum + length, 0);
   expect(total).toBe(20 * 10.35);
+});
+
+test('a clip that was only split goes on in the film without a jump', () => {
+  const before = { file: '/b.mp4', duration: 145.3 / FILM_FPS };
+  const whole = { file: '/a.mp4', start_in_file: 55.2 / FILM_FPS, duration: 4, speed: 0.5 };
+  const film = editFromSelectedClips([before, whole], []);
+  for (const frames of [154, 160.4, 171.7]) {
+    const [, first, second] = exportRows(splitClipAt(frames / FILM_FPS)(film));
+    const end = (first?.start_in_file ?? 0) + (first?.duration_source ?? 0);
+    expect(second?.start_in_file).toBeCloseTo(end, 9);
+  }
 });
 
 test('a stored film is the same film, clips of unknown length included', () => {

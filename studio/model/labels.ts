@@ -1,14 +1,12 @@
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
+import { frameAt } from './film-frames.ts';
 
 const twoDigits = (number: number): string => String(number).padStart(2, '0');
-
-/** Of a frame: times that were added up lie a little before the frame they mean. */
-const ROUNDING = 1e-4;
 
 /** Minutes, seconds and frames: 01:15.12. */
 export const formatTimecode = (seconds: number, rate = FILM_FPS): string => {
   const time = seconds > 0 && Number.isFinite(seconds) ? seconds : 0;
-  const frames = Math.floor(time * rate + ROUNDING);
+  const frames = frameAt(time, rate);
   const whole = Math.floor(frames / rate);
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}.${twoDigits(frames % rate)}`;
 };

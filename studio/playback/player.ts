@@ -4,6 +4,7 @@ import type { Screen } from '../../ui/media/playing/cuts/screen.ts';
 import type { Sources } from '../../ui/media/playing/cuts/sources.ts';
 import { clamp } from '../../ui/shared/clamp.ts';
 import { editDuration, locateFilmTime, type StudioEdit } from '../model/edit.ts';
+import { frameStart, inFrames } from '../model/film-frames.ts';
 import { createFilmClock } from './film-clock.ts';
 import type { Music } from './music.ts';
 
@@ -68,7 +69,8 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
 
   const show = () => {
     const isRunning = isPlaying() && clock.isRunning();
-    const place = locateFilmTime(edit, Math.min(time, filmLength - LAST_PICTURE));
+    const seen = Math.min(time, filmLength - LAST_PICTURE);
+    const place = locateFilmTime(edit, isRunning ? seen : frameStart(seen));
     const isShown = pictures.show(edit.clips, place, isRunning);
     tellWaiting(!isShown || music.isAwaited());
   };
@@ -139,8 +141,8 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
       const added = changed.clips.filter(({ file }) => !known.has(file));
       sources.prepare(added.map(({ file }) => file));
       if (changed.audio !== edit.audio) loadMusic(changed.audio);
-      edit = changed;
-      filmLength = editDuration(changed);
+      edit = inFrames(changed);
+      filmLength = editDuration(edit);
       seek(time);
     },
     renew: (file) => {

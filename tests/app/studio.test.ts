@@ -18,6 +18,8 @@ import { ended, type RunningApplication, type Stage, setStage, signIn, until } f
 
 const ID = 'proj_studio';
 const SECONDS = 1.2;
+/** As after a trim: it ends between two frames of the film. */
+const TRIMMED = { clip: 2, duration: 1.216 };
 
 let stage: Stage;
 let app: RunningApplication;
@@ -46,7 +48,10 @@ beforeAll(async () => {
   ]);
   app = launched;
   clips = made;
-  const rows = clips.map((file) => ({ file, start_in_file: 1, duration: SECONDS }));
+  const rows = clips.map((file, clip) => ({
+    ...{ file, start_in_file: 1 },
+    duration: clip === TRIMMED.clip ? TRIMMED.duration : SECONDS,
+  }));
   writeFileSync(join(stage.folder, 'selected_clips.json'), JSON.stringify(rows));
   await signIn(stage, app.page, 'editor@example.com');
   await app.page.evaluate(
@@ -168,6 +173,11 @@ test('a film is played, changed, kept and exported', async () => {
   const shots = await readColourShots(join(stage.folder, 'Film.mp4'));
   expect(shots.map(({ clip }) => clip)).toEqual([2, 3, 1]);
   expect(shots.map(({ from, to }) => to - from).slice(0, 2)).toEqual([30, 30]);
+  // The monitor cuts on the same frame.
+  await studio.keyboard.press('Home');
+  await studio.keyboard.press('Shift+ArrowRight');
+  for (let frame = 25; frame < 30; frame++) await studio.keyboard.press('ArrowRight');
+  await until(async () => (await seen(studio)) === 3, 'the cut in the monitor');
 
   // Whoever chooses a file of the film itself reads why it stays, the first clip too, which is not in it now.
   for (const [name, kind] of [
