@@ -83,8 +83,22 @@ test('projects and cloud jobs are kept current', async () => {
   await rows.getByText('Uploading…').waitFor();
   expect(await rows.getByRole('heading').allTextContents()).toEqual(['Maya & Tom', 'Noa & Daniel']);
 
+  const next = await ask('/jobs', { name: 'Ada & Lou', files: [{ filename: 'b.mp4' }] }, token);
+  await ask(`/control/jobs/${next.jobId}`, { status: 'error' });
+  await button('CRM').click();
+  await page.getByRole('tab', { name: 'Projects' }).click();
+  const couples = page.getByRole('row', { name: ' & ' });
+  await couples.getByText('Failed').waitFor();
+  await couples.first().getByRole('button', { name: 'More' }).click();
   await ask(`/control/jobs/${jobId}`, { status: 'done' });
   await page.clock.runFor(15_000);
+  // Its row goes to its place among the finished, and an open menu with it.
+  await couples.nth(1).getByText('Maya & Tom').waitFor();
+  expect(await page.getByRole('menuitem', { name: 'Delete permanently' }).isVisible()).toBe(true);
+  await page.keyboard.press('Escape');
+  await page.getByRole('tab', { name: 'Deliveries' }).click();
+  await button('Projects').click();
+  await showHighlights();
   await rows.getByText('Ready').waitFor();
 
   // The service is out of reach: the last lists stay, also over a reload, and may not be all.
@@ -192,24 +206,20 @@ test('the question before deleting is answered by keys, and not against the focu
   await addParts(page);
   const answers = () => page.evaluate(() => window.parts.takeAnswers());
   const question = page.getByRole('dialog', { name: 'Delete project?' });
-  for (const [act, answer] of [
+  const goToCancel = async () => {
+    await page.keyboard.press('Tab');
+    await question.getByRole('button', { name: 'Cancel' }).and(page.locator(':focus')).waitFor();
+    await page.keyboard.press('Enter');
+  };
+  for (const [act, answer, danger = true] of [
     [() => page.keyboard.press('Enter'), 'confirmed'],
-    [
-      async () => {
-        await page.keyboard.press('Tab');
-        await question
-          .getByRole('button', { name: 'Cancel' })
-          .and(page.locator(':focus'))
-          .waitFor();
-        await page.keyboard.press('Enter');
-      },
-      'cancelled',
-    ],
+    [goToCancel, 'cancelled'],
+    [goToCancel, 'cancelled', false],
     [() => page.keyboard.press('Escape'), 'cancelled'],
     [() => question.getByRole('button', { name: 'Delete' }).click(), 'clicked'],
     [() => page.mouse.click(5, 5), 'cancelled'],
   ] as const) {
-    await page.evaluate(() => window.parts.ask());
+    await page.evaluate((danger) => window.parts.ask(danger), danger);
     await question.getByText('removed permanently').click();
     expect(await answers()).toEqual([]);
     await act();

@@ -13,7 +13,7 @@ stage.id = 'parts';
 // The page's own root counts its ids from the same start.
 const root = createRoot(stage, { identifierPrefix: 'parts' });
 
-const Question = ({ answers }: { answers: string[] }) => {
+const Question = ({ answers, danger }: { answers: string[]; danger: boolean }) => {
   const [open, setOpen] = useState(true);
   const answered = useRef((answer: string) => {
     answers.push(answer);
@@ -22,7 +22,7 @@ const Question = ({ answers }: { answers: string[] }) => {
   return (
     <ConfirmDialog
       open={open}
-      danger
+      danger={danger}
       title="Delete project?"
       message="“Noa & Daniel” will be removed permanently, including its files on the cloud."
       confirmLabel="Delete"
@@ -64,9 +64,9 @@ const answers: string[] = [];
 let questions = 0;
 
 const parts = {
-  ask: () => {
+  ask: (danger: boolean) => {
     questions += 1;
-    root.render(<Question key={questions} answers={answers} />);
+    root.render(<Question key={questions} answers={answers} danger={danger} />);
   },
   takeAnswers: () => answers.splice(0),
   switchTo: (product: 'full-movie' | null) =>

@@ -1,5 +1,5 @@
 import './confirm-dialog.css';
-import type { MouseEvent, ReactNode } from 'react';
+import { type MouseEvent, type ReactNode, useRef } from 'react';
 import { Button } from './controls.tsx';
 import { Modal } from './modal.tsx';
 
@@ -27,13 +27,17 @@ const OpenDialog = ({
   onConfirm,
   onCancel,
 }: Props) => {
+  /** By Tab: whoever went to "Cancel" means that. */
+  const hasWalked = useRef(false);
   const press = (event: KeyboardEvent) => {
+    if (event.key === 'Tab') hasWalked.current = true;
     if (event.key !== 'Escape' && event.key !== 'Enter') return;
     event.preventDefault();
     event.stopImmediatePropagation();
     // The key that opened the question, still held, is no answer to it.
     if (event.repeat) return;
-    if (event.key === 'Escape' || (danger && isSeenOnCancel(event))) onCancel();
+    const isRefused = (danger || hasWalked.current) && isSeenOnCancel(event);
+    if (event.key === 'Escape' || isRefused) onCancel();
     else onConfirm();
   };
 

@@ -29,6 +29,7 @@ export const useOpenFilm = create<OpenFilm>(() => ({ flow: null, key: 'current',
 
 const askToStop = async (): Promise<boolean> => {
   const { isYes } = await askUser({
+    danger: true,
     title: 'Stop the upload?',
     message:
       'The footage of the open film is still uploading. That ends when you open another one; you can start it again when you come back.',

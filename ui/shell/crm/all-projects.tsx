@@ -3,6 +3,7 @@ import { CirclePlus } from 'lucide-react';
 import { useMemo } from 'react';
 import { Button } from '../../kit/controls.tsx';
 import { ErrorBoundary } from '../../kit/error-boundary.tsx';
+import { moveRowsInUse } from '../../kit/moving-rows.ts';
 import { useMoreToComeHint } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';
@@ -67,7 +68,7 @@ export const AllProjects = ({ jobs, projects, saved, book }: Props) => {
                 <th aria-label="Actions" />
               </tr>
             </thead>
-            <tbody>
+            <tbody ref={moveRowsInUse}>
               {jobRows.map((job) => (
                 <JobRow
                   key={job.jobId}

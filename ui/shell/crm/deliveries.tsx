@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { Button } from '../../kit/controls.tsx';
+import { moveRowsInUse } from '../../kit/moving-rows.ts';
 import { type SavedProject, useCouple } from './couple.ts';
 import { CoupleNameEditor } from './couple-name-editor.tsx';
 import { CrmEmptyState } from './crm-empty-state.tsx';
@@ -85,7 +86,7 @@ export const Deliveries = ({ projects, book }: Props) => {
                 ))}
               </tr>
             </thead>
-            <tbody>
+            <tbody ref={moveRowsInUse}>
               {shown.map((project) => (
                 <DeliveryRow
                   key={project.id}

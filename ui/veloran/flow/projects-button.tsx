@@ -82,6 +82,7 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
         open={asks}
         title="New project"
         message={run.isSending() ? QUESTION + STOPS : QUESTION}
+        danger={run.isSending()}
         confirmLabel="New project"
         onCancel={() => ask(false)}
         onConfirm={() => {
