@@ -6,6 +6,7 @@ import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import type { JobSettings } from '../../ui/service/job-settings.ts';
 import { askService } from '../support/ask-service.ts';
 import { smallReview } from '../support/board.ts';
+import { hearClicks } from '../support/heard-clicks.ts';
 import { savedFilm } from '../support/open-film.ts';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
@@ -295,6 +296,12 @@ test('among 300 films and jobs each has its true state, and a double-click does 
   await row('draft 50').waitFor({ state: 'detached' });
   const after = await listed();
   expect(before.filter((name) => !(name in after))).toEqual(['draft 50']);
+
+  const clicks = await hearClicks(page);
+  await row('draft 51').getByRole('button', { name: 'Open project' }).dblclick({ delay: 40 });
+  // The song's page, where a click asks for a file, lies under the second half.
+  await page.getByText('Drop your song here').waitFor();
+  expect(await clicks.jsonValue()).toEqual([1]);
 });
 
 test('the next account finds nothing of a full movie that was open', async () => {

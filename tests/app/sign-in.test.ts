@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Mail } from '../../service/sign-in/mail.ts';
 import { askService } from '../support/ask-service.ts';
+import { hearClicks } from '../support/heard-clicks.ts';
 import { browserStandIn } from './browser-stand-in.ts';
 import { type Stage, setStage, until } from './harness.ts';
 
@@ -69,12 +70,23 @@ test('a newcomer signs up with the keyboard alone and comes in once the link is 
 test('a sign-in survives a reload, and a logout that is not confirmed', async () => {
   await page.reload();
   await entered();
+  const question = page.locator('dialog');
   await page.locator('.account-pill').click();
-  await button('Log out').click();
+  await button('Log out').focus();
+  // Held, it repeats itself.
+  for (const _ of [1, 2]) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
   await says('Log out of Tovix?');
   await type('Escape');
-  await page.locator('dialog').waitFor({ state: 'detached' });
+  await question.waitFor({ state: 'detached' });
   await entered();
+
+  await page.locator('.account-pill').click();
+  await button('Log out').click();
+  const clicks = await hearClicks(page);
+  await question.getByRole('button', { name: 'Cancel' }).dblclick({ delay: 40 });
+  // The screen below would hear the second half.
+  expect(await clicks.jsonValue()).toEqual([1]);
   await logOut();
 });
 

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
+import { keepFromBelow } from './keep-from-below.ts';
 import { moveFocus } from './move-focus.ts';
 import { closePopover, Popover, type PopoverTrigger } from './popover.tsx';
 
@@ -45,6 +46,7 @@ export const Menu = ({ label, items, align, trigger }: Props) => (
           data-starts-group={startsGroup}
           onClick={(event) => {
             closePopover(event.currentTarget);
+            keepFromBelow();
             onSelect();
           }}
         >

@@ -1,17 +1,6 @@
 import './modal.css';
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
-
-/** The second half of a double-click on an answer would press what lay below the question. */
-const keepFromBelow = (): void => {
-  const guard = new AbortController();
-  const hear = (event: MouseEvent) => {
-    if (event.detail < 2) return guard.abort();
-    event.preventDefault();
-    event.stopPropagation();
-  };
-  for (const type of ['click', 'dblclick'] as const)
-    window.addEventListener(type, hear, { capture: true, signal: guard.signal });
-};
+import { keepFromBelow } from './keep-from-below.ts';
 
 /** Open as long as it is drawn; the focus then returns to where it was. */
 const showModal = (dialog: HTMLDialogElement | null): (() => void) => {

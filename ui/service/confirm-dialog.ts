@@ -1,5 +1,6 @@
 import './confirm-dialog.css';
 import { desktopBridge, settings } from '../bridge.ts';
+import { keepFromBelow } from '../kit/keep-from-below.ts';
 import { closePopover } from '../kit/popover.tsx';
 import blackLogo from './logo/auth-logo-black.svg';
 
@@ -68,6 +69,7 @@ export function authConfirmDialog(question: YesOrNo | Choice<unknown>): Promise<
     const answer = (value: unknown) => {
       dialog.close();
       dialog.remove();
+      keepFromBelow();
       resolve(value);
     };
 
@@ -102,6 +104,10 @@ export function authConfirmDialog(question: YesOrNo | Choice<unknown>): Promise<
         },
         // A second Escape in a row closes without asking.
         onclose: () => answer(dismissed),
+        // The key that opened the question, still held, is no answer to it.
+        onkeydown: (event) => {
+          if (event.repeat) event.preventDefault();
+        },
       },
       ...(page ? pageAround(content) : [content]),
     );

@@ -1,0 +1,14 @@
+/**
+ * For what the first half of a double-click takes away, as a question or a list of projects: the second
+ * half would press what is there then.
+ */
+export const keepFromBelow = (): void => {
+  const guard = new AbortController();
+  const hear = (event: MouseEvent) => {
+    if (event.detail < 2) return guard.abort();
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  for (const type of ['click', 'dblclick'] as const)
+    window.addEventListener(type, hear, { capture: true, signal: guard.signal });
+};
