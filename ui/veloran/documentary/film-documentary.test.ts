@@ -249,6 +249,23 @@ test('the speech that is kept on an earlier round is as the board had changed it
   expect(texts).toEqual(['Dear friends']);
 });
 
+test('a round of an earlier version has its speech also where its cuts are fitted as soon as it is shown', async () => {
+  const drafts = [1, 2].map((round) => ({
+    ...{ round, moviePath: `/${round}.mp4`, total: 20, createdAt: '', picks: [] },
+    documentary: round === 1 ? { duration: 8, plan: scriptOf('Dear friends') } : null,
+    boardWorkspace: { roundSlots: [] },
+  }));
+  const { film, documentary, close } = openFilm({ review: smallReview(), drafts });
+  await settle();
+  close();
+  film.subscribe(({ boardEdits }) => {
+    if (!boardEdits.hasNewCuts) film.setState({ boardEdits: { ...boardEdits, hasNewCuts: true } });
+  });
+  opened.push(documentary.follow());
+  film.setState({ boardEdits: { roundSlots: [], activeRoundPath: '/1.mp4' } });
+  expect(documentary.script.state.getState().types).toEqual(['Speeches']);
+});
+
 test('who wants other speech than the last film had, and has not seen its script, is sent to it', async () => {
   const made: DocumentaryPlan = { ...scriptOf('I do'), types: ['Vows'] };
   const round = { round: 1, moviePath: '/1.mp4', total: 20, createdAt: '', picks: [] };

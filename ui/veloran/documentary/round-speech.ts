@@ -65,16 +65,21 @@ export const followRoundSpeech = ({ film, script, onOwnSpeech }: FollowedSpeech)
       });
   };
 
+  // Who hears of another round first may change its edits: that is told here before the round itself.
+  let last = film.getState();
+
   note();
   const stops = [
     script.loaded.subscribe(note),
     script.state.subscribe(note),
-    film.subscribe((now, before) => {
+    film.subscribe(() => {
+      const [now, before] = [film.getState(), last];
+      last = now;
       if (now.boardEdits === before.boardEdits) return;
-      const [round, last] = [shownRound(now), shownRound(before)];
-      const isRestored = round.edits !== last.edits && now.drafts === before.drafts;
+      const [round, left] = [shownRound(now), shownRound(before)];
+      const isRestored = round.edits !== left.edits && now.drafts === before.drafts;
       // The board of a film that is made anew has no round yet.
-      if (!round.path || (round.path === last.path && !isRestored)) note();
+      if (!round.path || (round.path === left.path && !isRestored)) note();
       else takeUp(before);
     }),
   ];
