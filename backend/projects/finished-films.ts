@@ -1,3 +1,4 @@
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Song } from '../../common/films/songs.ts';
@@ -42,6 +43,12 @@ export const createFinishedFilms = (completed: string, revisions: string) => {
     return first && relinkProjectMedia(first);
   };
 
+  /** Each change leaves another state. */
+  const isUnchanged = (id: string): boolean => {
+    const states = join(revisions, id);
+    return existsSync(states) && readdirSync(states).length === 1;
+  };
+
   return {
     find: (id: string, jobId: string): ProjectRecord | null =>
       isValidProjectId(id) ? (findCompleted(id, jobId) ?? findRevision(id, jobId)) : null,
@@ -57,7 +64,9 @@ export const createFinishedFilms = (completed: string, revisions: string) => {
         ...{ songs: (songs ?? []) as Song[], sections: sections ?? [], speech: null },
         files: submittedFiles ?? files ?? [],
       };
-      return { ...record, flow: { ...flow, made } };
+      // One that was made for an earlier film began with what was set up for the film after that.
+      const isSetUpForNext = record.weddingId !== undefined && isUnchanged(id);
+      return { ...record, flow: { ...flow, made, ...(isSetUpForNext && { isSetUpForNext }) } };
     },
   };
 };

@@ -124,4 +124,6 @@ export type StoredFlow = {
   /** Earlier versions noted the footage of the board's film, and its sections, apart. */
   submittedFiles?: FootageFile[] | null;
   boardAssignmentSnapshot?: Record<string, string> | null;
+  /** An earlier film that an earlier version kept with the songs and the footage of the one after it. */
+  isSetUpForNext?: boolean;
 };

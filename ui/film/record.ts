@@ -9,6 +9,7 @@ import { normalizeSectionId } from '../../common/films/section-id.ts';
 import type { Section } from '../../common/films/sections.ts';
 import type { Song, SongAnalysis } from '../../common/films/songs.ts';
 import { workspaceSnapshot } from '../../common/films/workspace-snapshot.ts';
+import { asMade } from './model/as-made.ts';
 import { buildBeatMap, isUsableAnalysis } from './model/beat-map.ts';
 import { fileKey } from './model/file-tags.ts';
 import { isPlannedMusic, planInputSignature } from './model/plan-signature.ts';
@@ -159,7 +160,7 @@ const restoreMade = (
 /** What is read of earlier versions alone. */
 const EARLIER = [
   ...['submittedFiles', 'boardAssignmentSnapshot', 'boardDocumentarySignature'],
-  ...['askedDocumentarySignature', 'contractSongPath'],
+  ...['askedDocumentarySignature', 'contractSongPath', 'isSetUpForNext'],
 ];
 
 const withoutEarlier = (stored: StoredFlow): Partial<FlowState> =>
@@ -181,7 +182,7 @@ export const restoreFilm = (
   const boardPlanInput = stored.boardPlanInput ?? planInputSignature(songs, sections);
   // Of a film that the service alone had kept no round can be made: its songs are not here.
   const isMade = drafts.length > 0 || (review !== null && !songs[0]?.path);
-  return {
+  const film: FlowState = {
     ...withoutEarlier(stored),
     projectId: stored.projectId || newProjectId(),
     sharedMovieId: stored.sharedMovieId ?? null,
@@ -218,4 +219,5 @@ export const restoreFilm = (
     }),
     completedEvidence: collectRoundEvidence(drafts, files, stored.completedEvidence ?? []),
   };
+  return stored.isSetUpForNext ? asMade(film) : film;
 };

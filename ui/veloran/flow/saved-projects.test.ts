@@ -6,6 +6,7 @@ import { createProjectDiskStore } from '../../../backend/projects/project-disk-s
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { Review } from '../../../common/films/review.ts';
 import type { ProjectDiskReply, ProjectDiskRequest } from '../../../common/projects/disk-store.ts';
+import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import type { StoredScript } from '../../documentary/stored-script.ts';
@@ -368,6 +369,24 @@ test.each([
     expect(storage.loadProject('proj_a')?.flow.earlierFilm ?? null).toEqual(told);
   },
 );
+
+test('an earlier film of an earlier version has its own song and clips, not those of the one after it', async () => {
+  const [song, next] = ['/own.mp3', '/next.mp3'].map((path) => ({ ...NEW_SONG, path }));
+  const boardWorkspace = { ...cutsUntil(4), roundSongs: [song] };
+  const flow = {
+    ...{ projectId: 'proj_11111111', cloudJobId: 'job_11111111', review: board },
+    ...{ songs: [next], files: [clip('/a.mp4')] },
+    submittedFiles: [clip('/a.mp4'), clip('/taken out.mp4')],
+    drafts: [{ round: 1, moviePath: '/1.mp4', createdAt: '', total: 1, picks: [], boardWorkspace }],
+    boardEdits: { ...cutsUntil(4), roundSongs: [next], activeRoundPath: '/1.mp4' },
+  };
+  storage.saveProjects([{ id: 'proj_11111111', weddingId: 'proj_a', flow } as ProjectRecord]);
+  await open().projects.open('proj_11111111');
+  const { songs, files } = open().film.getState();
+  expect([...songs, ...files].map(({ path }) => path)).toEqual([
+    ...['/own.mp3', '/a.mp4', '/taken out.mp4'],
+  ]);
+});
 
 test('a film that is made anew several times leaves every one that its user worked on', async () => {
   const drafts = [1, 2].map((round) => ({
