@@ -5,7 +5,7 @@ import type { UpdateWork } from '../../common/progress/work-progress.ts';
 import { renderStretch, type Stretch } from '../renders/cuts.ts';
 import { withJoinedFilms, withJoinedSounds } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
-import { assertUnchanged, readSource, readStreams } from '../renders/sources.ts';
+import { assertUnchanged, readSource, readStreams, type Source } from '../renders/sources.ts';
 import { makeOnce, usableCachedMovie, veloranTimelineHash } from '../renders/timeline-cache.ts';
 import { withinSource } from '../timelines/sources/within-source.ts';
 import { ffmpegTime } from '../tools/ffmpeg-time.ts';
@@ -43,6 +43,10 @@ interface PartRun {
   onProgress: (fraction: number) => void;
 }
 
+/** Where the last picture begins: cameras take up sound for a moment more, and a word may lie there. */
+const lastPicture = ({ duration = Infinity, rate }: Source, fps: number): number =>
+  Math.max(0, duration - 1 / Math.min(fps, rate || fps));
+
 export const picturePart = async (
   piece: ShownPiece,
   { folder, canvas, fps }: PartsFormat,
@@ -51,7 +55,10 @@ export const picturePart = async (
   const source = await readSource(file);
   const frames = Math.round((tlEnd - tlStart) * fps);
   // A speech to its clip's end holds the last picture: begun earlier, all would lag behind its words.
-  const begin = kind === 'speech' ? srcIn : withinSource(piece, source, fps).srcIn;
+  const begin =
+    kind === 'speech'
+      ? Math.min(srcIn, lastPicture(source, fps))
+      : withinSource(piece, source, fps).srcIn;
   const stretch: Stretch = {
     // What reckoning leaves behind the last digit depends on all that comes before.
     start: Number(ffmpegTime(begin)),

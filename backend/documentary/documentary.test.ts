@@ -129,6 +129,15 @@ test.each<[string, Change]>([
   await expect(build).rejects.toThrow(message);
 });
 
+test('a last word that is said behind the last picture is heard under that', async () => {
+  const sound = ['-i', shots[0] ?? '', ...tone(2.1), '-c:v', 'copy'];
+  const file = await makeMedia(folder, 'last word.mp4', ...sound);
+  const plan = { clips: [said(file, [1.5, 1.74], [2.02, 2.1])] };
+  const made = await buildRound({ plan });
+  expect(made).toMatchObject({ soundUnavailable: false, documentary: { duration: 0.32 } });
+  expect((await readColourShots(made.path))[0]).toEqual({ clip: 2, from: 0, to: 8 });
+});
+
 test('the service sees three moments of every shot that may go between the speeches', async () => {
   const { plan, candidates = [] } = spoken();
   const many = Array.from({ length: 11 }, (_, index) => candidates[index % 5]).flatMap(
