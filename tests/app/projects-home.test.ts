@@ -105,6 +105,12 @@ test('films open from the list as they were left; one that is removed stays away
   }
 
   await button('Projects').click();
+  await button('Delete project').first().press('Enter');
+  await page.getByRole('dialog', { name: 'Delete project?' }).waitFor();
+  await page.keyboard.press('Escape');
+  // The panel went with the question: the keyboard goes on from its button.
+  await button('Projects').and(page.locator(':focus')).waitFor();
+  await button('Projects').click();
   await button('All projects').click();
   await row('first').getByTitle('Double-click to rename').press('Enter');
   await page.keyboard.type('Noa & Dan');

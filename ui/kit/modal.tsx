@@ -1,9 +1,12 @@
 import './modal.css';
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { keepFromBelow } from './keep-from-below.ts';
+import { closePopover } from './popover.tsx';
 
 /** Open as long as it is drawn; the focus then returns to where it was. */
 const showModal = (dialog: HTMLDialogElement | null): (() => void) => {
+  // A panel it was asked from would close with it, and its button not take the focus back.
+  if (document.activeElement) closePopover(document.activeElement);
   dialog?.showModal();
   return () => {
     dialog?.close();
