@@ -76,7 +76,8 @@ test.each([
   await page.getByText(`${COUNT} weddings`).waitFor();
   expect(await page.getByRole('row').nth(1).innerText()).toMatch(/^Couple 359 & Co\s+Dec 26\s/);
 
-  await page.getByRole('searchbox').fill('couple 77 ');
+  // Whatever is changed of them, they stay in sight.
+  await page.getByRole('searchbox').fill('couple 77 editing');
   const found = row(page, 'Couple 77 & Co');
   await found.getByText('Mar 19').focus();
   // By keys: every figure of the year makes another date, of which only the last counts.

@@ -14,13 +14,19 @@ export const useCouples = (projects: readonly SavedProject[], book: CrmBook) => 
   // What is typed shows at once, whatever it finds.
   const wanted = useDeferredValue(search);
   const couples = useMemo(() => sortCouples(projects, records), [projects, records]);
+  // A couple that is changed keeps its row, also where the search would not find it any more: the next
+  // click would change another one.
+  const found = useMemo(
+    () => new Set(findCouples(projects, book.records.getState(), wanted)),
+    [projects, book, wanted],
+  );
   useEffect(() => followFilmLengths(projects, book), [projects, book]);
   return {
     couples,
     records,
     films: useMemo(() => filmsOfNamesakes(couples, records), [couples, records]),
     totals: seasonTotals(couples, records),
-    shown: useFirstRows(findCouples(couples, records, wanted)),
+    shown: useFirstRows(couples.filter((couple) => found.has(couple))),
     search,
     setSearch,
   };
