@@ -2,6 +2,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { hearClicks } from '../support/heard-clicks.ts';
 import { makeMedia, tone } from '../support/media.ts';
 import { savedFilm } from '../support/open-film.ts';
 import {
@@ -175,4 +176,12 @@ test('a song that cannot be heard says why', async () => {
   await makeMedia(stage.folder, 'gone.wav', ...tone(3));
   await isReady(app.page);
   await app.page.getByText(said).waitFor({ state: 'hidden' });
+});
+
+test('a double-click that takes the only song away asks for no other one', async () => {
+  const page = await openSongs(await makeMedia(stage.folder, 'only.wav', ...tone(3)));
+  const clicks = await hearClicks(page);
+  await page.getByRole('button', { name: 'Remove song 1' }).dblclick({ delay: 40 });
+  await page.getByText('Drop your song here').waitFor();
+  expect(await clicks.jsonValue()).toEqual([1]);
 });

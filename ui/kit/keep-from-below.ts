@@ -2,7 +2,7 @@
  * For what the first half of a double-click takes away, as a question or a list of projects: the second
  * half would press what is there then.
  */
-export const keepFromBelow = (): void => {
+export const keepFromBelow = (view: Window = window): void => {
   const guard = new AbortController();
   const hear = (event: MouseEvent) => {
     if (event.detail < 2) return guard.abort();
@@ -10,5 +10,5 @@ export const keepFromBelow = (): void => {
     event.stopPropagation();
   };
   for (const type of ['click', 'dblclick'] as const)
-    window.addEventListener(type, hear, { capture: true, signal: guard.signal });
+    view.addEventListener(type, hear, { capture: true, signal: guard.signal });
 };

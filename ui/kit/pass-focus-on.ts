@@ -1,3 +1,5 @@
+import { keepFromBelow } from './keep-from-below.ts';
+
 const CONTROLS = 'a[href], button:not(:disabled), input:not(:disabled), [tabindex="0"]';
 
 const controlsIn = (part: ParentNode): HTMLElement[] => [
@@ -13,9 +15,11 @@ const firstControlOf = (row: Element): HTMLElement | null =>
  * keyboard goes on from what took its place, or the next key would begin at the top of the window.
  */
 export const passFocusOn = (control: HTMLElement | null) => (): void => {
-  if (!control?.matches(':focus-visible')) return;
+  if (!control?.matches(':focus')) return;
   // A window of its own has a page of its own.
   const page = control.ownerDocument;
+  keepFromBelow(page.defaultView ?? window);
+  if (!control.matches(':focus-visible')) return;
   const around: Element[] = [];
   for (let part = control.parentElement; part; part = part.parentElement) around.push(part);
   const before = controlsIn(page);

@@ -2,6 +2,7 @@ import './toast-stack.css';
 import { CircleCheck, CircleX, Info, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, IconButton } from './controls.tsx';
+import { keepFromBelow } from './keep-from-below.ts';
 import { dismissToast, type Toast, useToastList } from './toasts.tsx';
 
 const icons = { info: Info, success: CircleCheck, error: CircleX };
@@ -22,6 +23,7 @@ const ToastRow = ({ toast }: { toast: Toast }) => {
       action?.onClick?.();
     } finally {
       dismissToast(id);
+      keepFromBelow();
     }
   };
   return (
