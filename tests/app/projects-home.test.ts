@@ -304,6 +304,14 @@ test('among 300 films and jobs each has its true state, and a double-click does 
   expect(before.filter((name) => !(name in after))).toEqual(['draft 50']);
 
   const clicks = await hearClicks(page);
+  const upload = row('awaiting_upload 0');
+  await upload.getByRole('button', { name: 'Cancel' }).click();
+  // Another button may stand there by then, of this film or the next.
+  await upload.getByText('Cancelled').waitFor();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await clicks.evaluate((heard) => heard.splice(0))).toEqual([1]);
+
   await row('draft 51').getByRole('button', { name: 'Open project' }).dblclick({ delay: 40 });
   // The song's page, where a click asks for a file, lies under the second half.
   await page.getByText('Drop your song here').waitFor();

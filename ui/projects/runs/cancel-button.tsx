@@ -1,5 +1,6 @@
 import { type MouseEvent, useState } from 'react';
 import { Button } from '../../kit/controls.tsx';
+import { keepFromBelow } from '../../kit/keep-from-below.ts';
 
 interface Props {
   title?: string;
@@ -13,6 +14,8 @@ export const CancelButton = ({ title, onCancel }: Props) => {
     setEnding(true);
     await onCancel(click);
     setEnding(false);
+    // "Try again" may stand there now, of this film or the next.
+    keepFromBelow();
   };
   return (
     <Button size="small" title={title} disabled={isEnding} onClick={cancel}>
