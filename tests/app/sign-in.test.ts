@@ -92,8 +92,12 @@ test('a sign-in survives a reload, and a logout that is not confirmed', async ()
 
 test('a code from the mail signs in', async () => {
   await button('Continue with Google').waitFor();
-  await type(LEO, 'Enter');
+  await type(LEO);
+  await button('Continue').click();
   await step('code');
+  // The second half of a double-click leaves the keys to the code's field.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   await page.getByText(/^You can resend in \d+s\.$/).waitFor();
   await type('000000', 'Enter');
   await says('Incorrect code');

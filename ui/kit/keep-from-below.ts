@@ -9,6 +9,6 @@ export const keepFromBelow = (view: Window = window): void => {
     event.preventDefault();
     event.stopPropagation();
   };
-  for (const type of ['click', 'dblclick'] as const)
+  for (const type of ['mousedown', 'click', 'dblclick'] as const)
     view.addEventListener(type, hear, { capture: true, signal: guard.signal });
 };

@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { keepFromBelow } from '../../kit/keep-from-below.ts';
 import { AuthFrame, FormCard } from './auth-frame.tsx';
 import { FinishingStep, SocialErrorStep, SocialStep } from './browser-steps.tsx';
 import { CodeStep } from './code-step.tsx';
@@ -39,6 +40,8 @@ const useFirstField = (step: Step, busy: boolean) => {
   useLayoutEffect(() => {
     const held = focusedStep.current === step && card.current?.contains(document.activeElement);
     if (busy || held) return;
+    // The second half of a double-click would take the focus out of the field again.
+    keepFromBelow();
     focusedStep.current = step;
     focusFirstField(card.current);
   }, [step, busy]);
