@@ -91,7 +91,8 @@ test.each([
   await page.keyboard.press('Enter');
   await found.getByText('Jul 8').click();
   await page.getByRole('button', { name: 'Month before' }).click();
-  await page.getByRole('button', { name: 'June 7, 2025' }).click();
+  // Below the calendar lie other couples.
+  await page.getByRole('button', { name: 'June 7, 2025' }).dblclick({ delay: 40 });
   // The focus comes back to the date once it is saved.
   await found.locator(':focus', { hasText: 'Jun 7' }).waitFor();
   await page.keyboard.press('Enter');

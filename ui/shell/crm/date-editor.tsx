@@ -1,5 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, type ReactNode, useId, useState } from 'react';
 import { useCellEditing } from '../../kit/cell-field.tsx';
+import { keepFromBelow } from '../../kit/keep-from-below.ts';
 import { Calendar } from './calendar.tsx';
 
 interface Props {
@@ -66,6 +67,7 @@ const DateField = ({ date, onChange, onEnd }: FieldProps) => {
         onPick={(day) => {
           if (day !== before) onChange(day);
           onEnd(true);
+          keepFromBelow();
         }}
       />
     </>
