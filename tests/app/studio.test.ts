@@ -145,6 +145,9 @@ test('a film is played, changed, kept and exported', async () => {
   await last.click();
   await studio.keyboard.press('Delete');
   await expect.poll(() => clipsOf(studio).count()).toBe(4);
+  // The shot that took its place has the focus, and leaves Space to the film.
+  await studio.keyboard.press('Space');
+  await studio.getByRole('button', { name: 'Pause', exact: true }).click();
   await studio.keyboard.press('Control+z');
   await expect.poll(() => clipsOf(studio).count()).toBe(5);
   await studio.keyboard.press('Control+Shift+z');

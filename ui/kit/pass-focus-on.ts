@@ -1,3 +1,4 @@
+import { passFocus } from '../shared/keyboard.ts';
 import { keepFromBelow } from './keep-from-below.ts';
 
 const CONTROLS = 'a[href], button:not(:disabled), input:not(:disabled), [tabindex="0"]';
@@ -31,6 +32,6 @@ export const passFocusOn = (control: HTMLElement | null) => (): void => {
     if (!list) return;
     const rows = [...list.children].flatMap((row) => firstControlOf(row) ?? []);
     const next = controlsIn(list).find((own) => after.has(own)) ?? rows.at(-1);
-    next?.focus({ preventScroll: true });
+    if (next) passFocus(next);
   });
 };

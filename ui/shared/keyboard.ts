@@ -72,6 +72,13 @@ export const takesSpace = (target: EventTarget | null): boolean =>
   target instanceof Element &&
   (target.closest(TAKES_SPACE) !== null || (isFocusedByKey && target.matches(PRESSED_BY_SPACE)));
 
+/** To what takes a control's place: Space is for it only if it was for that one. */
+export const passFocus = (next: HTMLElement): void => {
+  const wasFocusedByKey = isFocusedByKey;
+  next.focus({ preventScroll: true });
+  isFocusedByKey = wasFocusedByKey;
+};
+
 let listening: AbortController | null = null;
 
 const listen = (): void => {
