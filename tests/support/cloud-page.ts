@@ -80,6 +80,7 @@ export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage =
   };
   vi.stubGlobal('navigator', { platform: 'Linux', userAgent: 'test', onLine: true });
   vi.stubGlobal('window', {
+    addEventListener() {},
     desktopBridge: bridge,
     tovixSettings: settingsFrom({ TOVIX_SERVICE_URL: 'http://localhost:1' }),
   });
