@@ -12,6 +12,8 @@ export interface Deck {
   leftAt: number;
   /** The picture at its place has come: a video is there, and says so, a moment before that. */
   isSeen: boolean;
+  /** Second of the source at which the last picture begins that came. */
+  seenFrom: number;
   isBroken: boolean;
 }
 
@@ -57,7 +59,7 @@ export const createDeck = (onPicture: (deck: Deck) => void, onError: (deck: Deck
   const video = document.createElement('video');
   const deck: Deck = {
     ...{ video, clipId: null, footage: null, wanted: 0 },
-    ...{ leftAt: 0, isSeen: false, isBroken: false },
+    ...{ leftAt: 0, isSeen: false, seenFrom: 0, isBroken: false },
   };
   Object.assign(video, { muted: true, preload: 'auto', playsInline: true, preservesPitch: false });
   const arrive = () => {
@@ -66,8 +68,9 @@ export const createDeck = (onPicture: (deck: Deck) => void, onError: (deck: Deck
   };
   for (const event of ['loadedmetadata', 'loadeddata', 'seeked', 'canplay'])
     video.addEventListener(event, arrive);
-  const see: VideoFrameRequestCallback = (_now, { presentationTime }) => {
+  const see: VideoFrameRequestCallback = (_now, { presentationTime, mediaTime }) => {
     video.requestVideoFrameCallback(see);
+    deck.seenFrom = mediaTime;
     if (presentationTime >= deck.leftAt) deck.isSeen = true;
     // One that runs is drawn with the film.
     if (video.paused) arrive();

@@ -8,13 +8,14 @@ const createVideo = () => {
   return Object.assign(new EventTarget(), {
     ...{ src: '', paused: true, seeking: false, readyState: 0, currentTime: 0, duration: 10 },
     pause: () => {},
+    play: async () => {},
     hasAttribute: () => true,
     requestVideoFrameCallback: (callback: VideoFrameRequestCallback) => {
       see = callback;
     },
-    present: () => {
+    present: (mediaTime = 0) => {
       const presentationTime = performance.now();
-      see(presentationTime, { presentationTime } as VideoFrameCallbackMetadata);
+      see(presentationTime, { presentationTime, mediaTime } as VideoFrameCallbackMetadata);
     },
   });
 };
@@ -82,4 +83,24 @@ test('a picture stays until the next one is there, not only said to be', () => {
   proxy?.present();
   expect(drawn.at(-1)).toBe('media:/proxy.mp4');
   expect(drawn).not.toContain('nothing');
+});
+
+test('a video that runs ahead of the film shows nothing of what follows the cut', () => {
+  let drawn = 0;
+  const footage = { url: 'media:/clip.mov', turned: 0 };
+  const pictures = createPictures({
+    screen: { draw: () => drawn++, clear: () => {} },
+    sources: { ...NO_SOURCES, get: () => footage },
+    onArrival: () => {},
+  });
+  const play = (mediaTime: number) => {
+    video?.present(mediaTime);
+    drawn = 0;
+    pictures.show([cut], { index: 0, offset: 3.99 }, true);
+    return drawn;
+  };
+  pictures.show([cut], { index: 0, offset: 0 }, false);
+  const video = videos.find(({ src }) => src !== '');
+  Object.assign(video ?? {}, { readyState: 4, paused: false, currentTime: 3.99 });
+  expect([3.96, 4].map(play)).toEqual([1, 0]);
 });

@@ -142,7 +142,9 @@ export const createPictures = ({ screen, sources, onArrival }: Parts): Pictures 
       else if (deck.wanted !== at || !deck.video.paused) restDeck(deck, at);
 
       const isSeen = hasPicture(deck);
-      if (isSeen) screen.draw(deck.video, deck.footage?.turned ?? 0);
+      // A video may run a moment ahead: what its source shows after the cut is not in the film.
+      const isOver = isRunning && deck.seenFrom > sourceTime(cut, cut.dur) - SEAMLESS;
+      if (isSeen && !isOver) screen.draw(deck.video, deck.footage?.turned ?? 0);
       else if (deck.isBroken) screen.clear();
       if (isSeen || isRunning) prepare(coming, deck, isRunning);
       const [next] = coming;
