@@ -23,6 +23,7 @@ interface Ways extends Pick<StudioWays, 'isResult' | 'songName'> {
   /** As its user finds it in the list, with its film as far as one was made. */
   openCouple: (world: World, couple: Couple) => Promise<void>;
   filmsOfWedding: (world: World, couple: Couple) => Couple[];
+  noteShown: (world: World) => Promise<void>;
   /** Whatever goes up ends with the main window. */
   noteCutOff: (world: World) => void;
 }
@@ -40,6 +41,7 @@ export const aloneStudioActions = (ways: Ways): Action<Known>[] => [
       // Beside the footage, or apart from it.
       const place = songs.some(({ path }) => dirname(path) === couple.music) ? 'music' : 'folder';
       const to = `${couple[place].replace(/ \d+$/, '')} ${++world.renames}`;
+      await ways.noteShown(world);
       await desk.page.close({ runBeforeUnload: true });
       await desk.until(() => desk.page.isClosed(), 'the end of the main window');
       ways.noteCutOff(world);

@@ -264,6 +264,11 @@ const look = async (world: World): Promise<Shown> => {
   return { clips, songs, timeline, sections: await lookAtSections(world.desk) };
 };
 
+/** Before another project is opened: it is to be found like this again. */
+const noteShown = async (world: World): Promise<void> => {
+  world.open.shown = (await isPool(world)) ? await look(world) : undefined;
+};
+
 /** The film that its project calls its last one. */
 const lastFilm = async (world: World): Promise<string> => {
   const { outputPath } = await storedOf(world, world.open);
@@ -608,7 +613,7 @@ const actions: Action<Known>[] = [
     isPossible: ({ open }) => Object.keys(open.films).length > 1,
     act: async (world, { below }) => {
       const { desk, open } = world;
-      open.shown = (await isPool(world)) ? await look(world) : undefined;
+      await noteShown(world);
       await showProjects(world);
       const made = rowsOf(world, open).filter({ hasText: 'Ready' });
       await made.nth(1).waitFor();
@@ -677,7 +682,7 @@ const actions: Action<Known>[] = [
     act: async (world, { of }) => {
       const { desk } = world;
       const other = of(world.couples.filter((couple) => couple !== world.open));
-      world.open.shown = (await isPool(world)) ? await look(world) : undefined;
+      await noteShown(world);
       await openCouple(world, other);
       world.open = other;
       if (other.asked) await desk.until(() => isTold(world), 'its film to be told');
@@ -772,6 +777,7 @@ const actions: Action<Known>[] = [
     hasFootage,
     openCouple,
     filmsOfWedding,
+    noteShown,
     noteCutOff,
   }),
 ];
