@@ -1,5 +1,8 @@
 import { strict as assert } from 'node:assert';
 import { isDeepStrictEqual } from 'node:util';
+import { songsOfRound } from '../../../ui/film/model/songs-of-round.ts';
+import { restoreFilm } from '../../../ui/film/record.ts';
+import { musicSignature } from '../../../ui/media/playing/model/song-lengths.ts';
 import { savedFilm } from '../../support/open-film.ts';
 import type { Action } from '../engine.ts';
 import { deleteFilmByRow, FILM_LISTS, type FilmList, openFilmByRow } from '../film-rows.ts';
@@ -30,6 +33,13 @@ const isKept = (check: Promise<void>): Promise<boolean> =>
     () => false,
   );
 
+/** Trimmed or set otherwise since, they are the next film's. */
+const hasItsSongs = async (world: World): Promise<boolean> => {
+  const film = restoreFilm(await savedFilm(world.desk.page));
+  const own = songsOfRound(await newestRound(world), film);
+  return musicSignature(own) === musicSignature(film.songs);
+};
+
 /** Before another film is made in its place. */
 export const seeMade = async (world: World, job: string): Promise<MadeFilm> => {
   const film = await shownRound(world);
@@ -39,6 +49,7 @@ export const seeMade = async (world: World, job: string): Promise<MadeFilm> => {
     film === moviePath &&
     isDeepStrictEqual(speeches, world.open.speeches ?? speeches) &&
     !world.open.rewritten?.includes(film) &&
+    (await hasItsSongs(world)) &&
     (await isKept(holdsItsBoard(world))) &&
     (await isKept(soundsAsItsSongs(world)));
   return { job, seen: await seeFilm(film), speeches, isSettled };
