@@ -60,6 +60,15 @@ test('a finished film that loses a song keeps all its sections', () => {
   expect(endsOf(sectionsForSongs(withoutSong(songs, 1), film))).toEqual([12.4, 31, 49.6, 62]);
 });
 
+test('before the first film no section is lost to shorter music', () => {
+  const own = { songs, sections, sectionsProposed: false, review: null };
+  expect(endsOf(sectionsForSongs(withoutSong(songs, 1), own))).toEqual([12.4, 31, 49.6, 62]);
+  const untouched = { ...own, songs: withSong([], 0, 100), sectionsProposed: true };
+  const trimmed = (trimEnd: number) => untouched.songs.map((song) => ({ ...song, trimEnd }));
+  expect(endsOf(sectionsForSongs(trimmed(60), untouched))).toEqual([15, 30, 45, 60]);
+  expect(endsOf(sectionsForSongs(trimmed(90), untouched))).toEqual([20, 50, 80, 90]);
+});
+
 test('sections that came with the footage of a movie share the first song, in the order of the day', () => {
   const ofMovie: Section[] = [
     { id: 'outdoor', start: 0, end: 50 },

@@ -73,7 +73,14 @@ export const sectionsForSongs = (
 
   const oldLength =
     (!wasUnread && musicLength(before.songs)) || sectionsTimelineLength(null, sections);
-  if (!review || !isNew || oldLength === 0) return fitSectionsToLength(sections, oldLength, length);
+  const whole = { from: [0, oldLength], to: [0, length] };
+  if (!review || !isNew || oldLength === 0) {
+    const fitted = fitSectionsToLength(sections, oldLength, length);
+    if (review || fitted.length === sections.length) return fitted;
+    // Shorter music still tells the whole day; only shaped sections go with what is cut off their song.
+    if (sectionsProposed) return evenStory(sections, length);
+    return isNew ? followSongs(sections, whole) : fitted;
+  }
   const hadAll =
     songs.length === before.songs.length &&
     before.songs.slice(0, -1).every((song) => songFilmEnd(song) < oldLength);
@@ -81,5 +88,5 @@ export const sectionsForSongs = (
   if (hadAll && from && to)
     return followSongs(sections, { from, to, cuts: cutsOf(review, sections) });
   // No section lay under a song that was only added, and all are still told without one.
-  return followSongs(sections, { from: [0, oldLength], to: [0, length] });
+  return followSongs(sections, whole);
 };
