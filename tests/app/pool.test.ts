@@ -74,6 +74,10 @@ test('pools side by side keep apart, and the first with a step to take back take
     .click({ modifiers: ['Control'] });
   await page.keyboard.press('Delete');
   expect((await tags())[1]).toBe('outdoor - - -');
+  // The keyboard goes on from the clip that took the removed one's place.
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('Enter');
+  expect((await tags())[1]).toBe('outdoor outdoor - -');
 
   // Whoever opens a section's name types the new one.
   await page.locator('#a').getByText('Party').dblclick();
