@@ -219,7 +219,8 @@ const isAsAsked = (text: string, before: unknown[], after: unknown[]): boolean =
 
 const HERE = 'Downloads';
 
-const canExport = async (world: World) => {
+/** No film is shown while its board lacks shots. */
+export const canExport = async (world: World) => {
   if (!(await hasBoard(world))) return false;
   await showBoard(world);
   return world.desk.page.getByText('EXPORT', { exact: true }).isVisible();

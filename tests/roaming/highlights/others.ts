@@ -6,7 +6,7 @@ import { countClipDots, readColourShots } from '../../../scripts/sample/colour-c
 import { savedFilm } from '../../support/open-film.ts';
 import { EDITORS, timelinesIn } from '../desk.ts';
 import type { Action } from '../engine.ts';
-import { canGenerate, generate } from './board.ts';
+import { canExport, canGenerate, generate } from './board.ts';
 import {
   CLIPS,
   type Film,
@@ -73,7 +73,9 @@ const TRIES: Record<string, (world: World) => Promise<void>> = {
     await page.getByText(SOURCES_AWAY).first().waitFor();
     assert.deepEqual(await roundsOf(world), before);
   },
-  'a timeline': async ({ desk }) => {
+  'a timeline': async (world) => {
+    const { desk } = world;
+    if (!(await canExport(world))) return;
     const before = timelinesIn(desk);
     await desk.button('OPEN IN').click();
     await desk.page.getByRole('menuitem', { name: EDITORS[0] }).click();

@@ -5,7 +5,8 @@ import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { type ReadCut, readFcpxml, readXmeml } from '../../support/read-timeline.ts';
 import { EDITORS, timelinesIn } from '../desk.ts';
 import { type Action, expectMadeRight } from '../engine.ts';
-import { hasBoard, type Known, showBoard } from './film.ts';
+import { canExport } from './board.ts';
+import { type Known, showBoard } from './film.ts';
 
 const FRAME = 1 / FILM_FPS;
 
@@ -30,7 +31,7 @@ export const timelineActions: Action<Known>[] = [
   {
     name: 'A timeline for an editor',
     often: 0.5,
-    isPossible: hasBoard,
+    isPossible: canExport,
     act: async (world, { of }) => {
       const { desk, open } = world;
       const editor = of(EDITORS);
