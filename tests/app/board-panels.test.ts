@@ -143,6 +143,23 @@ test('the monitor stays in the window when that shrinks', async () => {
     .toBe(true);
 });
 
+test('a film is exported from a monitor that was carried down to the dock, or pulled there', async () => {
+  const pull = async (from: [number, number], to: [number, number]) => {
+    await page.mouse.move(...from);
+    await page.mouse.down();
+    await page.mouse.move(...to, { steps: 4 });
+    await page.mouse.up();
+    await button('EXPORT').click({ trial: true });
+  };
+  await page.setViewportSize({ width: 1440, height: 900 });
+  const start = await boxOf(monitor());
+  await pull([start.x + 60, start.y + 16], [500, 890]);
+  const low = await boxOf(monitor());
+  await pull([low.x + 60, low.y + 16], [500, 440]);
+  const { x, y, width, height } = await boxOf(monitor());
+  await pull([x + width / 2, y + height - 2], [x + width / 2, 890]);
+});
+
 test('the shot at which the monitor stands is framed as soon as its section opens', async () => {
   await button('FIT').click();
   await button('ALL').click();

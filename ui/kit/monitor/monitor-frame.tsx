@@ -14,13 +14,13 @@ import { ResizeEdges } from '../resize-edges.tsx';
 import { isOverMonitorDropTarget } from './drop-target.ts';
 import { boardViewerWidth } from './model/viewer-geometry.ts';
 import type { MonitorPlace } from './monitor-place.ts';
-import { useFloatingViewerResize } from './resize.ts';
+import { monitorRoom, useFloatingViewerResize } from './resize.ts';
 
 /** A shorter way is no carrying. */
 const LIFT_PX = 6;
 /** Along the right of the window the monitor docks. */
 const DOCK_PX = 240;
-/** From the edges of the window. */
+/** From the edges of its room. */
 const MARGIN = 8;
 /** Where a small monitor is held, and its middle. */
 const COMPACT_GRAB = { x: 110, y: 13 };
@@ -43,8 +43,9 @@ const useCarrying = (monitorPlace: MonitorPlace) => {
     (element: HTMLElement, centre: Place) => {
       const { x, y, width, height } = boxOf(element);
       const { offset } = monitorPlace.state.getState();
-      const left = clamp(centre.x - width / 2, MARGIN, innerWidth - width - MARGIN);
-      const top = clamp(centre.y - height / 2, MARGIN, innerHeight - height - MARGIN);
+      const room = monitorRoom();
+      const left = clamp(centre.x - width / 2, MARGIN, room.width - width - MARGIN);
+      const top = clamp(centre.y - height / 2, MARGIN, room.height - height - MARGIN);
       monitorPlace.float({ x: offset.x + left - x, y: offset.y + top - y });
     },
     [monitorPlace],

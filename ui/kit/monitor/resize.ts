@@ -10,6 +10,11 @@ import type { Place } from '../../shared/place.ts';
 import { type Edge, floatingViewerGeometry, type ViewerBox } from './model/viewer-geometry.ts';
 
 const BODY = '.vel-boardviewerbody';
+/** So high lie the buttons of a dock, above every monitor. */
+const DOCK_HEIGHT = 40;
+
+/** Where a monitor floats with all of its own buttons in reach. */
+export const monitorRoom = () => ({ width: innerWidth, height: innerHeight - DOCK_HEIGHT });
 
 /** Of a viewer on the screen; null for one that shows no picture. */
 const boxOf = (viewer: HTMLElement | null): ViewerBox | null => {
@@ -61,8 +66,7 @@ export const useFloatingViewerResize = (
       if (!enabled || !drag.current) return;
       const { x, y, box, offset: from, edge: pulled } = drag.current;
       const travel = { x: event.clientX - x, y: event.clientY - y };
-      const page = { width: innerWidth, height: innerHeight };
-      const next = floatingViewerGeometry(box, travel, pulled, page);
+      const next = floatingViewerGeometry(box, travel, pulled, monitorRoom());
       setSize({ width: next.width, bodyHeight: next.bodyHeight });
       setOffset({
         x: from.x + next.x - box.x + next.width - box.width,
