@@ -9,6 +9,7 @@ import { followMediaPool } from '../mediapool/saving.ts';
 import { followNextFilm, forgetEndedJobs } from '../mediapool/watch-again.ts';
 import { followProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { followMovedReels } from '../reels/picker/moved-reels.ts';
+import { endInterruptedReels } from '../reels/templates/interrupted-reels.ts';
 import { AccountMenu } from '../service/account-menu.tsx';
 import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
 import { AppHeader } from './app-header.tsx';
@@ -89,6 +90,7 @@ const Frame = () => {
   useEffect(followMediaPoolWork, []);
   useEffect(localReels.follow, []);
   useEffect(() => followMovedReels(localReels), []);
+  useEffect(endInterruptedReels, []);
   useEffect(followShortcuts, []);
   useEffect(followShownProduct, []);
   useEffect(openWaitingLink, []);

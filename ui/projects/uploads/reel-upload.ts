@@ -1,12 +1,12 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { cancelCloudJob } from '../../service/jobs.ts';
+import { type CloudJob, cancelCloudJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
 import { sortByCapture } from '../library/capture-order.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
-import { noteReelClip } from './reel-clips.ts';
+import { noteReelClip, reelClipOf } from './reel-clips.ts';
 import { probeRotations } from './rotation-tags.ts';
 import { startUploadLease } from './upload-lease.ts';
 
@@ -95,6 +95,13 @@ const uploadFiles = async (
   if (failures.length > 0) throw failures[0];
 };
 
+/** Jobs whose files this page sends, or has sent. */
+const brought = new Set<string>();
+
+/** Begun on this computer, and nobody sends its files any more. */
+export const isInterruptedReel = ({ jobId, status }: CloudJob): boolean =>
+  status === 'awaiting_upload' && reelClipOf(jobId) !== undefined && !brought.has(jobId);
+
 export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
   const { templateId, selection, projectName, onPhase } = reel;
   const bridge = desktopBridge();
@@ -130,6 +137,7 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
     },
   };
   const { jobId } = await createJob(newJob, signal);
+  brought.add(jobId);
   if (files[0]) noteReelClip(jobId, { path: files[0].path, bytes: sizes[0] });
   const stopLease = startUploadLease(jobId);
   try {
@@ -139,6 +147,7 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
     return jobId;
   } catch (error) {
     await cancelCloudJob(jobId, { origin: 'upload_error', reasonCode: 'reel_upload_failed' });
+    brought.delete(jobId);
     throw error;
   } finally {
     stopLease();
