@@ -1,6 +1,6 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { type CloudJob, cancelCloudJob } from '../../service/jobs.ts';
+import { type CloudJob, cancelCloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
@@ -8,6 +8,7 @@ import { sortByCapture } from '../library/capture-order.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
 import { noteReelClip, reelClipOf } from './reel-clips.ts';
 import { probeRotations } from './rotation-tags.ts';
+import { throwIfAborted } from './upload-errors.ts';
 import { startUploadLease } from './upload-lease.ts';
 
 /** Turns chosen files and folders into a submitted reel of a template. */
@@ -102,6 +103,13 @@ const brought = new Set<string>();
 export const isInterruptedReel = ({ jobId, status }: CloudJob): boolean =>
   status === 'awaiting_upload' && reelClipOf(jobId) !== undefined && !brought.has(jobId);
 
+/** Cancelled or deleted in a list: the service then refuses what is still sent. */
+const wasEnded = (jobId: string): Promise<boolean> =>
+  getJob(jobId).then(
+    ({ status }) => status === 'cancelled',
+    ({ status }) => status === 404,
+  );
+
 export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
   const { templateId, selection, projectName, onPhase } = reel;
   const bridge = desktopBridge();
@@ -146,8 +154,11 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
     await handOverJob(jobId);
     return jobId;
   } catch (error) {
-    await cancelCloudJob(jobId, { origin: 'upload_error', reasonCode: 'reel_upload_failed' });
+    const aborted = await wasEnded(jobId);
+    if (!aborted)
+      await cancelCloudJob(jobId, { origin: 'upload_error', reasonCode: 'reel_upload_failed' });
     brought.delete(jobId);
+    throwIfAborted({ aborted });
     throw error;
   } finally {
     stopLease();

@@ -161,3 +161,19 @@ test('pictures follow the clock of music that begins late, and end with the prev
   await vi.advanceTimersByTimeAsync(5000);
   expect([shown.length, music.paused]).toEqual([3, true]);
 });
+
+test.each([
+  ['cancelled', () => ({ status: 'cancelled' })],
+  ['deleted', () => new Response('{}', { status: 404 })],
+])('a reel that is %s in Projects while it goes up is no failure', async (_how, job) => {
+  const { page, templates, close } = await openTemplates();
+  page.answers = ({ path }) => {
+    if (path === '/jobs/job_1') return job();
+    return path.endsWith('/upload-slot') ? new Response('{}', { status: 409 }) : undefined;
+  };
+  const made = templates.generate();
+  close();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await made;
+  expect(useToastList.getState()).toEqual([]);
+});
