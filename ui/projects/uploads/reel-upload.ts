@@ -8,7 +8,7 @@ import { sortByCapture } from '../library/capture-order.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
 import { noteReelClip, reelClipOf } from './reel-clips.ts';
 import { probeRotations } from './rotation-tags.ts';
-import { throwIfAborted } from './upload-errors.ts';
+import { describeUploadError, throwIfAborted } from './upload-errors.ts';
 import { startUploadLease } from './upload-lease.ts';
 
 /** Turns chosen files and folders into a submitted reel of a template. */
@@ -77,7 +77,11 @@ const uploadFiles = async (
   };
   const prepare = unlessFailed(async ({ name, path }) => {
     const proxy = await bridge.makeProxy(path);
-    if (!proxy.ok) throw new Error(`Proxy failed for ${name}: ${proxy.error || 'unknown'}`);
+    if (!proxy.ok) {
+      const isUnreadable = proxy.code === 'source_unreadable';
+      const reason = isUnreadable ? describeUploadError(proxy) : proxy.error || 'unknown';
+      throw new Error(`Proxy failed for ${name}: ${reason}`);
+    }
     proxies.add({ name, path: proxy.proxyPath });
   });
   const upload = unlessFailed(async ({ name, path }) => {

@@ -181,17 +181,18 @@ test('a reel takes files and whole folders, in the order of the day', async () =
 });
 
 test('a reel without enough footage or with a clip that fails is not submitted', async () => {
+  let failure: ProxyResult = { ok: false, error: 'broken', code: 'proxy_failed' };
   const page = openCloudPage({
     listDirectory,
-    makeProxy: async (path): Promise<ProxyResult> =>
-      path === '/b.mp4'
-        ? { ok: false, error: 'broken', code: 'proxy_failed' }
-        : { ok: true, proxyPath: path },
+    makeProxy: async (path) => (path === '/b.mp4' ? failure : { ok: true, proxyPath: path }),
   });
   const few = await settle(uploadAndQueueReel(reel(['/empty'])));
   expect(few.error.message).toBe('The selected footage has too few video files for a reel');
   expect(page.calls).toEqual([]);
   const broken = await settle(uploadAndQueueReel(reel(['/reel'])));
   expect(broken.error.message).toBe('Proxy failed for b.mp4: broken');
+  failure = { ok: false, error: 'ENOENT: no such file, stat /b.mp4', code: 'source_unreadable' };
+  const away = await settle(uploadAndQueueReel(reel(['/reel'])));
+  expect(away.error.message).toBe('Proxy failed for b.mp4: Unable to read the source files');
   expect(page.bodies('/jobs/job_1/submit')).toEqual([]);
 });
