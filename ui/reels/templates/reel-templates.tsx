@@ -6,9 +6,10 @@ import type { ReelTemplate } from '../../../common/bridge/pipeline.ts';
 import { Button, Spinner } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
 import { ShowProjects, type WayToProjects } from '../../kit/show-projects.tsx';
+import { line } from '../../service/request-while-heard.ts';
 import { ReelBoard } from '../board/reel-board.tsx';
 import { ReelTemplatePreview } from './template-preview.tsx';
-import { createTemplates, type Templates } from './templates.ts';
+import { createTemplates, progressText, type Templates } from './templates.ts';
 
 interface CardProps {
   template: ReelTemplate;
@@ -28,12 +29,14 @@ const act = (work: () => Promise<void>) => (event: MouseEvent) => {
 
 /** How the reel of the selected card is getting on, and what can be done for it. */
 const Progress = ({ templates }: Pick<CardProps, 'templates'>) => {
-  const { status, statusText, footage } = useStore(templates.state);
+  const state = useStore(templates.state);
+  const { status, footage } = state;
+  const text = progressText(state, useStore(line));
   if (status === 'creating')
     return (
       <span role="status">
         <Spinner />
-        {statusText}
+        {text}
       </span>
     );
   if (status === 'ready')

@@ -4,10 +4,11 @@ import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { testToken } from '../../../tests/support/application.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
+import { line } from '../../service/request-while-heard.ts';
 import { useSession } from '../../service/session.ts';
 import { areUploadsUnderWay } from '../../service/uploads-under-way.ts';
 import { playTemplate } from './play-template.ts';
-import { createTemplates } from './templates.ts';
+import { createTemplates, progressText } from './templates.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -176,4 +177,17 @@ test.each([
   await vi.advanceTimersByTimeAsync(60_000);
   await made;
   expect(useToastList.getState()).toEqual([]);
+});
+
+test('a reel says that it waits while the service is out of reach', async () => {
+  const { page, service, templates, shown } = await openTemplates();
+  void templates.generate();
+  await vi.advanceTimersByTimeAsync(5000);
+  const text = () => progressText(shown(), line.getState());
+  page.answers = () => new Response('{}', { status: 503 });
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(text()).toBe('Waiting for a connection…');
+  page.answers = ({ path }) => (path === '/jobs/job_1' ? service.job : undefined);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(text()).toBe('Creating reel… 42%');
 });

@@ -46,6 +46,12 @@ const hasFailed = ({ status }: CloudJob): boolean => status === 'error' || statu
 const describeJob = ({ progress = 0 }: CloudJob): string =>
   progress > 0 ? `${CREATING} ${Math.round(progress)}%` : CREATING;
 
+/** What is being done for the reel; without a line to the service it waits. */
+export const progressText = (
+  { statusText }: Pick<TemplatesState, 'statusText'>,
+  { isSilent }: { isSilent: boolean },
+): string => (isSilent ? 'Waiting for a connection…' : statusText);
+
 /** One showing of the reel templates: the one that is selected, and the reel made after it. */
 export const createTemplates = () => {
   const state = createStore<TemplatesState>(() => ({
