@@ -35,6 +35,23 @@ test('a song that was heard before is ready as soon as its length is known', asy
   stop();
 });
 
+test('a song whose folder is found elsewhere while it is listened to is heard there', async () => {
+  const page = openCloudPage();
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {} });
+  const songAt = (path: string) => withDuration(withSongAt([], 0, path), path, 50);
+  const film = createStore<FlowState>(() => restoreFilm({ songs: songAt('/old/moved.mp3') }));
+  page.answers = ({ method, path }) => {
+    if (path === '/veloran/song-analysis') return { analysisId: 'a', upload: { url: 'put:' } };
+    if (method !== 'GET') return undefined;
+    film.setState({ songs: songAt('/new/moved.mp3') });
+    return { status: 'done', result: { bpm: 120, beats } };
+  };
+  const stop = createAnalysis(film, createMusicState()).follow();
+  await vi.waitFor(() => expect(film.getState().analysisState).toBe('done'));
+  expect(film.getState().songAnalyses).toHaveProperty(['/new/moved.mp3']);
+  stop();
+});
+
 test.each([
   ['stays open', false],
   ['was left and opened again', true],

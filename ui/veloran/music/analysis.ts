@@ -62,6 +62,10 @@ export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): An
           merged[path] = outcome.value;
       });
       film.setState({ songAnalyses: merged });
+      // Its folder was found elsewhere meanwhile.
+      const isUnheard = ({ path }: Song) =>
+        path && !paths.includes(path) && !isUsableAnalysis(merged[path]);
+      if (songs.some(isUnheard)) return await analyse();
       const failed = settled.find((outcome) => outcome.status === 'rejected');
       if (failed) throw failed.reason;
       if (!buildBeatMap(songs, merged)) throw new Error('Song analysis is incomplete');
