@@ -154,17 +154,19 @@ test('a transcript is read in a window of its own, and taken from by whole words
   await own.getByRole('button', { name: 'Enlarge' }).click();
   await until(() => text.evaluate((box, before) => box.clientWidth > before, width), 'its room');
 
-  // What is seen of a letter lies where the text box has it.
-  await text.evaluate((box) => box.scrollTo(0, 300));
   const places = () =>
     text.evaluate((box) =>
       [box, box.previousElementSibling as Element].map((layer) =>
         [layer.scrollTop, layer.scrollHeight, layer.clientWidth].join(),
       ),
     );
-  await until(async () => new Set(await places()).size === 1, 'text that lies on itself');
-
-  await text.evaluate((box) => box.scrollTo(0, 0));
+  const scrollTo = async (top: number) => {
+    await text.evaluate((box, top) => box.scrollTo(0, top), top);
+    await until(async () => new Set(await places()).size === 1, 'text that lies on itself');
+  };
+  // What is seen of a letter lies where the text box has it.
+  await scrollTo(300);
+  await scrollTo(0);
   const spoken = await own.locator('mark', { hasText: 'we' }).boundingBox();
   if (!spoken) throw new Error('No word is marked');
   const { x, y, width: length } = spoken;
