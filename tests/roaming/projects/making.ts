@@ -113,14 +113,31 @@ export const making: Action<Known>[] = [
       const { desk } = world;
       const work = await openOne(world, 'highlights', chance);
       await desk.until(() => desk.button('GENERATE').isEnabled(), 'its board');
-      await desk.page.locator('button', { hasText: /^1\s*Song$/ }).click();
       const title = desk.page.locator('.music-head h2').first();
-      const before = basename((await title.getAttribute('title')) ?? '');
-      const song = chance.of(Object.keys(SONGS).filter((name) => name !== before));
-      desk.stage.choose(join(desk.drive, work.id, song));
-      await desk.button('Replace').first().click();
-      await desk.until(async () => (await title.getAttribute('title'))?.endsWith(song), song);
-      await desk.page.locator('button', { hasText: /^5\s*Export$/ }).click();
+      const replace = async (next: (before: string) => string): Promise<string> => {
+        await desk.page.locator('button', { hasText: /^1\s*Song$/ }).click();
+        const before = basename((await title.getAttribute('title')) ?? '');
+        const song = next(before);
+        desk.stage.choose(join(desk.drive, work.id, song));
+        await desk.button('Replace').first().click();
+        await desk.until(async () => (await title.getAttribute('title'))?.endsWith(song), song);
+        await desk.page.locator('button', { hasText: /^5\s*Export$/ }).click();
+        return before;
+      };
+      let song = '';
+      const before = await replace((own) => {
+        song = chance.of(Object.keys(SONGS).filter((name) => name !== own));
+        return song;
+      });
+      const isShort = () => desk.page.getByText('ADJUST SHOTS', { exact: true }).isVisible();
+      await desk.until(async () => {
+        const { boardEdits } = await savedFilm(desk.page);
+        return boardEdits?.roundSongs?.[0]?.path.endsWith(song);
+      }, 'the board of that song');
+      if (await isShort()) {
+        await replace(() => before);
+        return `${work.tag} has too few clips for ${song}`;
+      }
       return `Made round ${await makeRound(world)} of ${work.tag} with ${song}`;
     },
   },
