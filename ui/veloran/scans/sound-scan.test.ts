@@ -205,21 +205,6 @@ test('a clip that is taken out while the sound is read takes only its own speech
   expect(page.puts).toHaveLength(2);
 });
 
-test('the next wedding’s clips, which lie where those of the last one lay, have speech of their own', async () => {
-  const page = openComputer({ reel_0: [said('Ana')], reel_1: [said('and Leo')] });
-  const { film, scan, state } = openFilm();
-  void scan.ensureSoundScan();
-  await pass(10_000);
-  expect(speech(state())).toEqual(['Ana', 'and Leo']);
-  // Of neither no files nor of the new ones there is a map.
-  page.bridge.audioScanReadMap = async () => null;
-  film.setState({ files: [] });
-  await pass(0);
-  film.setState({ files: FILES });
-  await pass(0);
-  expect(speech(state())).toBeUndefined();
-});
-
 test('clips that were heard before more came have their speech again once those are taken out', async () => {
   const page = openComputer({ reel_0: [said('I do')], reel_1: [{ status: 'pending' }] });
   const heard = { path: '/a.mp4', utterances: [{ start: 1, end: 2, text: 'I do' }] };

@@ -195,14 +195,7 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
         if (!isInUse()) return;
         const signature = current();
         if (signature === known) return;
-        // What was taken out may come back as the next wedding's, which lies where that lay.
-        const areBack = known !== null && !signatureCovers({ signature: known }, signature);
         known = signature;
-        const { audioScan } = film.getState();
-        if (areBack && audioScan.signature === signature && audioScan.map) {
-          const { _mapPath: mapPath } = audioScan.map;
-          keep({ ...audioScan, status: 'idle', map: null, mapPath });
-        }
         const { status, signature: scanned, map } = film.getState().audioScan;
         if (map && scanned === signature) {
           // A scan that begins for clips that went again would take its place.
